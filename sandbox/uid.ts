@@ -1,0 +1,13 @@
+import { createHash } from 'node:crypto'
+
+/** The same name always gives the same uid, so that links and tests outlive a restart: "person:amelia", "team:icu-outreach". */
+export function uidOf(name: string): string {
+  const hex = createHash('sha256').update(name).digest('hex')
+  return [
+    hex.slice(0, 8),
+    hex.slice(8, 12),
+    `4${hex.slice(13, 16)}`,
+    `a${hex.slice(17, 20)}`,
+    hex.slice(20, 32),
+  ].join('-')
+}

@@ -1,0 +1,4 @@
+/** The commit that was built, in hexadecimal digits. */
+declare const __BUILD_HASH__: string
+/** When it was built, in epoch milliseconds. */
+declare const __BUILD_TIME__: number

@@ -1,0 +1,3 @@
+export interface BuildInfo {
+  appType: 'app' | 'web'
+}

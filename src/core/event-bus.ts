@@ -1,0 +1,116 @@
+import type { ComponentPublicInstance } from 'vue'
+import { markRaw } from 'vue'
+import { rootMixin } from './root-mixin'
+
+/** Every event of the bus with its payload. */
+export interface BusEvents {
+  'router-ready': unknown
+  initialized: undefined
+  'login-success': undefined
+  'no-credentials': undefined
+  'login-failure': unknown
+  'login-oidc-failure': undefined
+  'login-success-sso': Record<string, unknown>
+  'logout-intent': undefined
+  /** The reason. */
+  'logout-complete': string
+  /** The socket is authenticated; lists load on it. */
+  connected: undefined
+  'user-obj-ready': undefined
+  resume: undefined
+  pause: undefined
+  'browser-focus': boolean
+  tierChange: 'mobile' | 'desktop'
+  'unread-notifications': number
+  'incoming-notification': unknown
+  'incoming-push-notification': unknown
+  'reregister-push-service': unknown
+  /** The uid whose picture changed. */
+  'force-image-update': string
+  'on-case-update': {
+    team_uid: string | null
+    case_key: string
+    date_created: number | null
+    status_weight?: number
+    priority_weight?: number
+  }
+  'rtc-kill-call': string
+  'rtc-kill-daily-instance': undefined
+  colorScheme: { isDark: boolean }
+  /** The id of the modal to close. */
+  'esc-modal': string
+  'contact-list:suggest-contacts': undefined
+}
+
+export type BusEvent = keyof BusEvents
+/** A function, or the name of a method of the owner, which gets the payload spread as its arguments. */
+export type BusHandler<E extends BusEvent> = ((payload: BusEvents[E]) => unknown) | string
+
+interface Registration {
+  owner: ComponentPublicInstance
+  event: BusEvent
+  handler: BusHandler<never>
+}
+
+/** The application's event bus. A registration lives no longer than the component that made it. */
+export interface EventBus {
+  registeredWhens: Registration[]
+  when<E extends BusEvent>(owner: object, event: E, handler: BusHandler<E>): void
+  /** Without a handler, all of the owner's registrations for the event go. */
+  whenOff<E extends BusEvent>(owner: object, event: E, handler?: BusHandler<E>): void
+  whenClean(all?: boolean): void
+  trigger<E extends BusEvent>(
+    event: E,
+    ...payload: BusEvents[E] extends undefined ? [] : [BusEvents[E]]
+  ): void
+}
+
+const isComponent = (owner: unknown): owner is ComponentPublicInstance =>
+  !!(owner as ComponentPublicInstance | undefined)?.$
+
+const isLive = ({ owner }: Registration) => !owner.$.isUnmounted
+
+const refused = (owner: unknown) => console.warn('The event bus takes a component instance, not', owner)
+
+export const whenTrigger = rootMixin<EventBus>()({
+  data: () => ({ registeredWhens: markRaw([]) }),
+
+  methods: {
+    when(owner, event, handler) {
+      if (!isComponent(owner)) return refused(owner)
+      this.whenClean()
+      const known = this.registeredWhens.some((entry) => entry.event === event && entry.handler === handler)
+      if (!known && !owner.$.isUnmounted) this.registeredWhens.push({ owner, event, handler })
+    },
+
+    whenOff(owner, event, handler) {
+      if (!isComponent(owner)) return refused(owner)
+      this.registeredWhens = markRaw(
+        this.registeredWhens.filter(
+          (entry) =>
+            entry.owner !== owner ||
+            entry.event !== event ||
+            (handler !== undefined && entry.handler !== handler),
+        ),
+      )
+    },
+
+    whenClean(all) {
+      this.registeredWhens = markRaw(all ? [] : this.registeredWhens.filter(isLive))
+    },
+
+    trigger(event, ...payload) {
+      this.whenClean()
+      for (const entry of [...this.registeredWhens]) {
+        if (entry.event !== event) continue
+        if (typeof entry.handler === 'string') {
+          const method = (entry.owner as unknown as Record<string, unknown>)[entry.handler]
+          if (typeof method === 'function')
+            method.apply(entry.owner, (payload[0] as unknown[] | undefined) ?? [])
+        } else {
+          ;(entry.handler as (payload: unknown) => unknown)(payload[0])
+        }
+      }
+    },
+  },
+})

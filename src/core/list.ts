@@ -1,0 +1,73 @@
+/** Removes every element equal to one of the values, in place. */
+export function remove<T>(list: T[], ...values: T[]): T[] {
+  for (let i = list.length - 1; i >= 0; i--) if (values.includes(list[i]!)) list.splice(i, 1)
+  return list
+}
+
+export const unique = <T>(list: Iterable<T>): T[] => [...new Set(list)]
+
+/**
+ * Inserts or updates by a key field, for lists that are no record type.
+ * "mergeReplace" puts a new merged record in the place of the old one, "assign"
+ * changes the old one, without a mode the item takes its place.
+ */
+export function upsert<T extends object>(
+  list: T[],
+  item: T | T[],
+  key: keyof T,
+  mode?: 'mergeReplace' | 'assign',
+): void {
+  if (Array.isArray(item)) return item.forEach((one) => upsert(list, one, key, mode))
+  if (!key) throw new Error('Upsert requires a key value')
+  const index = list.findIndex((known) => known[key] === item[key])
+  const known = list[index]
+  if (!known) list.push(item)
+  else if (JSON.stringify(known) === JSON.stringify(item)) return
+  else if (mode === 'assign') Object.assign(known, item)
+  else list[index] = mode === 'mergeReplace' ? { ...known, ...item } : item
+}
+
+const searchText = (item: unknown, fields?: string[]): string => {
+  if (typeof item === 'string') return item.toLowerCase()
+  if (!isPlainObj(item)) return ''
+  return Object.entries(item)
+    .filter(([field]) => !fields || fields.includes(field))
+    .map(([, value]) => String(value ?? '').toLowerCase())
+    .join(' ')
+}
+
+/** Keeps the texts or records in which every word of the query occurs. */
+export function dumbSearch<T>(list: T[], query?: string | null, fields?: string[]): T[] {
+  const terms = (query ?? '').toLowerCase().trim().split(/\s/)
+  return list.filter((item) => {
+    const text = searchText(item, fields)
+    return terms.every((term) => text.includes(term))
+  })
+}
+
+/** An ordinary key-value record: no list, no date, no instance of another type. */
+export const isPlainObj = (value: unknown): value is Record<string, unknown> =>
+  !!value && typeof value === 'object' && Object.getPrototypeOf(value) === Object.prototype
+
+/**
+ * A view for editing a record that stays untouched: reading gives the edited
+ * field or the default, writing goes to the owner's field `name`.
+ */
+export function mappedSetter<D extends object, N extends string>(
+  defaults: D,
+  owner: Record<N, Partial<D>>,
+  name: N,
+): D {
+  const view = { ...owner[name] } as D
+  for (const field of Object.keys(defaults) as (keyof D)[]) {
+    Object.defineProperty(view, field, {
+      enumerable: true,
+      configurable: true,
+      get: () => owner[name][field] ?? defaults[field],
+      set: (value: D[keyof D]) => {
+        owner[name] = JSON.parse(JSON.stringify({ ...owner[name], [field]: value }))
+      },
+    })
+  }
+  return view
+}

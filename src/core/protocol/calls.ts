@@ -1,0 +1,3 @@
+export interface CallRequests {}
+
+export interface CallPushes {}

@@ -1,0 +1,3 @@
+export interface CaseRequests {}
+
+export interface CasePushes {}

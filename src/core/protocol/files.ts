@@ -1,0 +1,3 @@
+export interface FileRequests {}
+
+export interface FilePushes {}

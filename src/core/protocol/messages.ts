@@ -1,0 +1,3 @@
+export interface MessageRequests {}
+
+export interface MessagePushes {}

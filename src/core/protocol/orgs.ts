@@ -1,0 +1,3 @@
+export interface OrgRequests {}
+
+export interface OrgPushes {}

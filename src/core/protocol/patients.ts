@@ -1,0 +1,3 @@
+export interface PatientRequests {}
+
+export interface PatientPushes {}

@@ -1,0 +1,3 @@
+export interface PeopleRequests {}
+
+export interface PeoplePushes {}

@@ -1,0 +1,3 @@
+export interface SessionRequests {}
+
+export interface SessionPushes {}

@@ -1,0 +1,3 @@
+export interface TeamRequests {}
+
+export interface TeamPushes {}

@@ -1,0 +1,3 @@
+export interface UnreadRequests {}
+
+export interface UnreadPushes {}

@@ -1,0 +1,87 @@
+import type { Identifier } from './identifiers'
+import type { LoadState } from './people'
+import type { Priority } from './priority'
+import { Upsertable } from './upsertable'
+
+export interface CaseLabel {
+  label: string
+  flags?: string[]
+}
+
+/** Something that a case asks one person to do. */
+export interface Actionable {
+  user_uid: string
+  label: 'ASK_IDENTIFIERS' | 'CASE_MENTION' | string
+  meta?: { data?: string[]; msg_id?: number; [other: string]: unknown }
+  active: boolean
+  date_modified: number
+}
+
+export interface CaseRecord {
+  /** The team uid and the case id, joined by a colon: ids alone are unique only within a team. */
+  case_key: string
+  case_id: number | null
+  team_uid: string | null
+  group_uid: string | null
+  user_uid: string | null
+  patient_uid: string | null
+  claimed_by: string | null
+  claimed_sub_level: string | null
+  claimed_from_team: string | null
+  date_created: number | null
+  first_msg_id: number | null
+  last_chats: unknown[] | null
+  last_touch: number | null
+  subject: string | null
+  message: string | null
+  priority: Priority | null
+  state: 'OPEN' | 'CLOSED' | null
+  state_since: number | null
+  labels: CaseLabel[]
+  identifiers: Identifier[]
+  s_identifers: string | null
+  deleted: boolean
+  meta: { reference_id?: string; [other: string]: unknown } | null
+  teams_with_access: string[]
+  actionables: Actionable[]
+  case_contact: Record<string, unknown> | null
+  _loadState: LoadState
+  individual_uid?: string | null
+  case_type?: string | null
+  original_case_type?: string | null
+  original_guest_case_key?: string | null
+  category_uid?: string | null
+  team_name?: string | null
+  last_message_timestamp?: number | null
+  status_weight?: number
+  priority_weight?: number
+}
+
+export const Cases = Upsertable<CaseRecord, 'case_key'>('case_key', {
+  case_id: null,
+  claimed_by: null,
+  claimed_sub_level: null,
+  claimed_from_team: null,
+  date_created: null,
+  first_msg_id: null,
+  group_uid: null,
+  last_chats: null,
+  last_touch: null,
+  message: null,
+  patient_uid: null,
+  priority: null,
+  state: null,
+  state_since: null,
+  subject: null,
+  team_uid: null,
+  user_uid: null,
+  labels: [],
+  identifiers: [],
+  s_identifers: null,
+  deleted: false,
+  meta: null,
+  teams_with_access: [],
+  actionables: [],
+  case_contact: null,
+  _loadState: 'LOAD',
+})

@@ -1,0 +1,145 @@
+import type { LoadState, PlaceLabel } from './people'
+import type { Priority } from './priority'
+import { Upsertable } from './upsertable'
+
+export type OrgLevel = 'ADMIN' | 'MEMBER' | 'PENDING_REQUEST' | 'PENDING_INVITE' | 'REMOVED' | 'FOLLOWER'
+
+export interface OrgMember {
+  user_uid: string
+  level: OrgLevel
+  org_position?: string
+  org_position_primary?: boolean
+  date_joined?: number
+  flags?: string[]
+}
+
+export interface PostObj {
+  post_id: number
+  attached: unknown[] | null
+  body: { content?: string; [other: string]: unknown } | null
+  date_edited: number | null
+  date_posted: number | null
+  hasRead: boolean | null
+  last_edited_by: string | null
+  org_uid: string | null
+  post_type: string | null
+  posted_by: string | null
+  priority: Priority | null
+  public: boolean | null
+  read_by: string[] | null
+  state: string | null
+  subject: string | null
+  likes?: string[]
+}
+
+export const PostObjs = Upsertable<PostObj, 'post_id'>('post_id', {
+  attached: null,
+  body: null,
+  date_edited: null,
+  date_posted: null,
+  hasRead: null,
+  last_edited_by: null,
+  org_uid: null,
+  post_type: null,
+  posted_by: null,
+  priority: null,
+  public: null,
+  read_by: null,
+  state: null,
+  subject: null,
+})
+
+export interface KnownOrg {
+  org_uid: string
+  org_name: string | null
+  description: string | null
+  approved: boolean
+  deleted: boolean
+  first_post_id: number | null
+  followers: number
+  image_hash: string | null
+  isFollower: boolean
+  locations: (PlaceLabel & { mloc_uid?: string })[]
+  members: OrgMember[]
+  /** What the server switched on for this organisation. */
+  org_features: string[]
+  org_teams: string[]
+  org_teams_active_count: number | null
+  org_teams_without_admin_count: number | null
+  org_teams_deleted_count: number | null
+  public: boolean
+  posts: PostObj[]
+  _loadState: LoadState
+  pre_approve: boolean
+  approve_domains: string[] | string | null
+  level: OrgLevel | null
+  org_patients_count: number
+  org_default_admin: string | null
+  org_default_teams: string[]
+  unreadPosts: number
+  [setting: string]: unknown
+}
+
+export const KnownOrgs = Upsertable<KnownOrg, 'org_uid'>('org_uid', {
+  approved: true,
+  deleted: false,
+  description: null,
+  first_post_id: null,
+  followers: 0,
+  image_hash: null,
+  isFollower: false,
+  locations: [],
+  members: [],
+  org_features: [],
+  org_name: null,
+  org_teams: [],
+  org_teams_active_count: null,
+  org_teams_without_admin_count: null,
+  org_teams_deleted_count: null,
+  public: true,
+  posts: [],
+  _loadState: 'LOAD',
+  pre_approve: false,
+  approve_domains: null,
+  level: null,
+  org_patients_count: 0,
+  org_default_admin: null,
+  org_default_teams: [],
+  unreadPosts: 0,
+})
+
+/** One page of the patients of an organisation. */
+export interface PatientOrg {
+  org_uid: string
+  fetched: boolean
+  patient_uids: string[]
+  total: number
+  offset: number
+  limit: number
+  filters: Record<string, unknown>
+}
+
+export const PatientOrgs = Upsertable<PatientOrg, 'org_uid'>('org_uid', {
+  fetched: false,
+  patient_uids: [],
+  total: 0,
+  offset: 0,
+  limit: 5,
+  filters: {},
+})
+
+export interface OrgPatient {
+  patient_uid: string
+  first_name: string | null
+  last_name: string | null
+  date_edited: number | null
+  primary_carer: { user_uid?: string }
+  shared_with_org?: boolean
+}
+
+export const OrgPatients = Upsertable<OrgPatient, 'patient_uid'>('patient_uid', {
+  first_name: null,
+  last_name: null,
+  date_edited: null,
+  primary_carer: {},
+})

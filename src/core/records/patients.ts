@@ -1,0 +1,226 @@
+import type { Identifier, PhoneValue } from './identifiers'
+import type { LoadState } from './people'
+import { joinNames } from './people'
+import type { Priority } from './priority'
+import { Upsertable } from './upsertable'
+
+/** What a person may do with a patient's record. */
+export const validLevels = [
+  'VIEW_EXTRA_PENDING',
+  'PRIMARY',
+  'PENDING_HANDOVER',
+  'VIEW_ONLY',
+  'VIEW_EXTRA',
+  'PENDING_REFERRAL',
+  'PENDING_VIEW',
+  'READ_ONLY',
+  'REMOVED',
+] as const
+
+export type PatientLevel = (typeof validLevels)[number]
+
+export const normalisePatientLevel = (level: unknown): PatientLevel | undefined =>
+  validLevels.find((valid) => valid === level)
+
+export interface PatientSub {
+  user_uid: string
+  level: PatientLevel
+  previous_level?: PatientLevel | null
+  level_since?: number
+  meta?: { priority?: Priority; notes?: string; [other: string]: unknown }
+  last_read?: number
+  last_log_read?: number
+  deactivated?: boolean
+  archived?: boolean
+  location_label?: string
+}
+
+export interface PatientMedia {
+  file_uid: string
+  bucket?: string
+  name?: string
+  mime?: string
+  date_added?: number
+  user_uid?: string
+  [other: string]: unknown
+}
+
+export interface PatientLog {
+  log_id: number
+  log_level?: string
+  /** Given for notes only. */
+  user_uid?: string
+  timestamp: number
+  body: {
+    note?: string
+    voiceNote?: { mime?: string; bucket?: string; file_uid?: string }
+    details?: unknown
+    updated?: Record<string, unknown>
+    previous?: Record<string, unknown>
+    [other: string]: unknown
+  }
+  media?: PatientMedia[]
+  history?: unknown[]
+  patient_uid?: string
+  /** The client's own mark of a note that it sent. */
+  key?: number
+  pending?: boolean
+}
+
+/** What the patient list shows of a patient. */
+export interface PatientSkel {
+  patient_uid: string
+  _clinical_info_trim: string | null
+  _isInOrOutBound: boolean
+  _logRead: boolean
+  _name: string | null
+  _primaryCarer: string | null
+  _read: boolean
+  _s: string
+  _status: string | null
+  _unreadTypes: string[]
+  archived: boolean | null
+  case_keys: string[]
+  isPrimary: boolean
+  lastTouch: number
+  last_log_read: number
+  last_read: number
+  last_sub_read: number
+  last_update: number
+  last_update_to_read: number
+  level: PatientLevel | null
+  locked: boolean | null
+  priority: Priority | null
+  tags: string[]
+}
+
+export const PatientSkels = Upsertable<PatientSkel, 'patient_uid'>('patient_uid', {
+  _clinical_info_trim: null,
+  _isInOrOutBound: false,
+  _logRead: false,
+  _name: null,
+  _primaryCarer: null,
+  _read: false,
+  _s: '',
+  _status: null,
+  _unreadTypes: [],
+  archived: null,
+  case_keys: [],
+  isPrimary: false,
+  lastTouch: 0,
+  last_log_read: 0,
+  last_read: 0,
+  last_sub_read: 0,
+  last_update: 0,
+  last_update_to_read: 0,
+  level: null,
+  locked: null,
+  priority: null,
+  tags: [],
+})
+
+export interface PatientObj {
+  patient_uid: string
+  _loadState: LoadState
+  _name: string | null
+  access_via_case: string[]
+  address_street: string | null
+  archived: boolean | null
+  case_keys: string[]
+  clinical_info: string | null
+  clinical_properties: Record<string, unknown>
+  contact_phone: PhoneValue | string | null
+  creator_uid: string | null
+  date_created: number | null
+  /** A local day, without a time. */
+  dob: string | null
+  first_logs: PatientLog[]
+  first_name: string
+  last_name: string
+  fullName: string
+  gender: string | null
+  identifiers: Identifier[] | null
+  isInBound: boolean | null
+  isOutBound: boolean | null
+  isPrimary: boolean | null
+  lastTouch: number | null
+  last_read: number | null
+  last_update: number
+  last_update_to_read: number | null
+  level: PatientLevel | ''
+  level_meta: PatientSub['meta'] | null
+  level_since: number | null
+  locked: boolean | null
+  logs: PatientLog[]
+  media: PatientMedia[]
+  medicalLocation: Record<string, unknown> | null
+  medical_properties: Record<string, unknown[]>
+  mobile_phone: PhoneValue | string | null
+  org_uid: string | null
+  primaryCarer: string | null
+  priority: Priority | null
+  provider: string | null
+  readonlyIdentifiers: Identifier[] | null
+  read: boolean | null
+  shared_with_teams: string[]
+  status: string | null
+  subs: PatientSub[]
+  suburbPostcode: string | null
+  tags: string[]
+  timestamp: number | null
+  work_phone: PhoneValue | string | null
+}
+
+export const PatientObjs = Upsertable<PatientObj, 'patient_uid'>(
+  'patient_uid',
+  {
+    _loadState: 'LOAD',
+    _name: null,
+    access_via_case: [],
+    address_street: null,
+    archived: null,
+    case_keys: [],
+    clinical_info: null,
+    clinical_properties: {},
+    contact_phone: null,
+    creator_uid: null,
+    date_created: null,
+    dob: null,
+    first_logs: [],
+    first_name: '',
+    last_name: '',
+    fullName: '',
+    gender: null,
+    identifiers: null,
+    isInBound: null,
+    isOutBound: null,
+    isPrimary: null,
+    lastTouch: null,
+    last_read: null,
+    last_update: 0,
+    last_update_to_read: null,
+    level: '',
+    level_meta: null,
+    level_since: null,
+    locked: null,
+    logs: [],
+    media: [],
+    medicalLocation: null,
+    medical_properties: {},
+    mobile_phone: null,
+    org_uid: null,
+    primaryCarer: null,
+    priority: null,
+    provider: null,
+    readonlyIdentifiers: null,
+    read: null,
+    shared_with_teams: [],
+    status: null,
+    subs: [],
+    suburbPostcode: null,
+    tags: [],
+    timestamp: null,
+    work_phone: null,
+  },
+  (patient) => ({ ...patient, fullName: joinNames(patient.first_name, patient.last_name) }),
+)

@@ -1,0 +1,91 @@
+import type { ComponentPublicInstance } from 'vue'
+import { getCurrentInstance } from 'vue'
+import type { RouteLocationNormalizedLoaded, Router } from 'vue-router'
+import type { AdminStore } from '@/admin/store'
+import type { UiStateStore } from '@/app/store/ui-state'
+import type { PromptService } from '@/shared/prompt'
+import type { Toaster } from '@/shared/toaster'
+import type { BuildInfo } from './build-info'
+import type { Config } from './config'
+import type { EventBus } from './event-bus'
+import type { persist } from './persist'
+import type { CallsStore } from './store/calls'
+import type { CasesStore } from './store/cases'
+import type { ConnectionStore } from './store/connection'
+import type { FilesStore } from './store/files'
+import type { IntegrationsStore } from './store/integrations'
+import type { MessagesStore } from './store/messages'
+import type { OrgsStore } from './store/orgs'
+import type { PatientsStore } from './store/patients'
+import type { SignInStore } from './store/sign-in'
+import type { TeamMessagesStore } from './store/team-messages'
+import type { TeamsStore } from './store/teams'
+import type { UnreadsStore } from './store/unreads'
+import type { UserStore } from './store/user'
+import type { UsersStore } from './store/users'
+import type { WindowStore } from './store/window'
+
+/** What the boot puts on every root. */
+export interface ConfigStore {
+  config: Config
+  buildInfo: BuildInfo
+  /** Deep links, the sign-in pages and sign-out rewrite it. */
+  initPath: string
+}
+
+/** The services that every component reaches as a global property. */
+export interface GlobalProperties {
+  $toaster: Toaster
+  /** Removes from markup what is unsafe. */
+  $shtml(markup: string, options?: object): string
+  $persist: typeof persist
+  externalUrls: Record<'terms' | 'privacy' | 'USTerms' | 'USPrivacy' | 'releaseNotes', string>
+  $router: Router
+  $route: RouteLocationNormalizedLoaded
+}
+
+declare module 'vue' {
+  // eslint-disable-next-line @typescript-eslint/no-empty-object-type
+  interface ComponentCustomProperties extends GlobalProperties {}
+}
+
+type Instance = Pick<ComponentPublicInstance, '$el' | '$nextTick' | '$watch' | '$'>
+
+/** What only the main app's root has. */
+export interface MainOnly extends UiStateStore, AdminStore {}
+
+/** The root store as the main app and the guest app share it; of the main app's own members each may be missing. */
+export interface Root
+  extends
+    Instance,
+    GlobalProperties,
+    ConfigStore,
+    EventBus,
+    ConnectionStore,
+    SignInStore,
+    UserStore,
+    UsersStore,
+    UnreadsStore,
+    MessagesStore,
+    TeamMessagesStore,
+    PatientsStore,
+    OrgsStore,
+    IntegrationsStore,
+    TeamsStore,
+    CasesStore,
+    CallsStore,
+    FilesStore,
+    WindowStore,
+    Partial<MainOnly> {
+  $prompt: PromptService
+}
+
+/** The root store of the main app. */
+export type MainRoot = Root & MainOnly
+
+/** The root store, for composables and `<script setup>`. */
+export function useRoot<R extends Root = Root>(): R {
+  const root = getCurrentInstance()?.proxy?.$root
+  if (!root) throw new Error('useRoot is called while a component is set up')
+  return root as unknown as R
+}

@@ -1,0 +1,2 @@
+/** Video calls. */
+export interface CallsStore {}

@@ -1,0 +1,2 @@
+/** Cases and their lists. */
+export interface CasesStore {}

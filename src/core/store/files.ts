@@ -1,0 +1,2 @@
+/** File buckets and uploads. */
+export interface FilesStore {}

@@ -1,0 +1,2 @@
+/** Connections to practice systems. */
+export interface IntegrationsStore {}

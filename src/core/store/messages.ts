@@ -1,0 +1,2 @@
+/** Conversations and their messages. */
+export interface MessagesStore {}

@@ -1,0 +1,2 @@
+/** Organisations, their members, teams, patients and posts. */
+export interface OrgsStore {}

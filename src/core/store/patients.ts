@@ -1,0 +1,2 @@
+/** Patients, their notes, access, referral and handover. */
+export interface PatientsStore {}

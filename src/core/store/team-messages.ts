@@ -1,0 +1,2 @@
+/** The chat inside each team. */
+export interface TeamMessagesStore {}

@@ -1,0 +1,2 @@
+/** Teams, their members, labels and settings. */
+export interface TeamsStore {}

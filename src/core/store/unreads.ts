@@ -1,0 +1,2 @@
+/** Unread sets and counts, and the registration for notifications. */
+export interface UnreadsStore {}

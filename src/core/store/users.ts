@@ -1,0 +1,2 @@
+/** Everybody else: people, contacts and contact groups. */
+export interface UsersStore {}

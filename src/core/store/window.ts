@@ -1,0 +1,2 @@
+/** Screen tier, focus, title and favicon. */
+export interface WindowStore {}

@@ -1,0 +1,17 @@
+/** Emoji and the marks near them; code units from U+2000 on, as stored messages have always been tested. */
+const emoji = /[\u00a9\u00ae\u2000-\u3300]|[\ud83c-\ud83e][\udc00-\udfff]/
+const emojiMarker = '{emoji:'
+
+/** Marks a text that holds nothing but emoji, so that it is drawn large. Applied before `processHtmlTags`. */
+export const processEmoji = (text: string): string =>
+  emoji.test(text) && !/[\u0022-\u007e]/.test(text) ? `${emojiMarker}${text}}` : text
+
+export const revertEmoji = (text: string): string =>
+  text.startsWith(emojiMarker) ? text.slice(emojiMarker.length, -1) : text
+
+export const processHtmlTags = (text: string): string => text.replaceAll('<', '&lt;').replaceAll('>', '&gt;')
+
+export const revertHtmlTags = (text: string): string => text.replace(/&lt;/gi, '<').replace(/&gt;/gi, '>')
+
+/** What every text that a person sends goes through. */
+export const processText = (text: string): string => processHtmlTags(processEmoji(text))
