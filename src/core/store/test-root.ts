@@ -1,0 +1,94 @@
+import { createApp } from 'vue'
+import { vi } from 'vitest'
+import type { Toaster } from '@/shared/toaster'
+import type { Config } from '../config'
+import { whenTrigger } from '../event-bus'
+import type { DataOf, PushName, Pushes, ReplyOf, RequestName } from '../protocol'
+import type { MainRoot } from '../root'
+
+type Answers = {
+  [N in RequestName]?: ReplyOf<N> | ((data: DataOf<N>) => ReplyOf<N> | Promise<ReplyOf<N>>)
+}
+
+export interface TestRootOptions {
+  /** The slices under test, in the order of the app. */
+  slices: object[]
+  /** What the server answers; anything else is refused. May be changed while the test runs. */
+  answers?: Answers
+  config?: Partial<Config>
+  /** Members that other slices would bring. */
+  members?: object
+}
+
+/** A real root of real slices; only the socket is played. */
+export function testRoot({ slices, answers = {}, config, members = {} }: TestRootOptions) {
+  const sent: { name: string; data: unknown }[] = []
+  /** Every toast as [kind, text]. */
+  const toasts: [kind: string, text: unknown][] = []
+
+  const scriptedSocket = {
+    data: () => ({ wsConnected: true, wsComplete: [] as string[] }),
+    methods: {
+      wsCompleted(this: { wsComplete: string[] }, name: string) {
+        if (!this.wsComplete.includes(name)) this.wsComplete.push(name)
+      },
+      wsReady(this: { wsComplete: string[] }, name: string) {
+        return this.wsComplete.includes(name)
+      },
+      wsConnect: vi.fn(),
+      async wsApi(name: RequestName, data?: unknown, noReply?: boolean) {
+        const copy = data === undefined ? undefined : JSON.parse(JSON.stringify(data))
+        sent.push({ name, data: copy })
+        const answer = answers[name] as unknown
+        const reply = await (typeof answer === 'function' ? answer(copy) : answer)
+        if (noReply) return undefined
+        return reply ? JSON.parse(JSON.stringify(reply)) : { error: `unexpected ${name}` }
+      },
+      succeeded(reply?: { error?: string }) {
+        if (reply && !reply.error) return true
+        toasts.push(['response', reply?.error])
+        return false
+      },
+    },
+  }
+
+  const app = createApp({
+    render: () => null,
+    mixins: [
+      {
+        beforeCreate(this: { config: object }) {
+          this.config = {
+            apiHost: 'http://server.test',
+            host: 'http://app.test',
+            buildInfo: { appType: 'web' },
+            ...config,
+          }
+        },
+      },
+      whenTrigger,
+      scriptedSocket,
+      { data: () => members },
+      ...slices,
+    ],
+  })
+  app.config.globalProperties.$toaster = new Proxy({} as Toaster, {
+    get: (_, kind: string) => (text: unknown) => toasts.push([kind, text]),
+  })
+  const root = app.mount(document.createElement('div')) as unknown as MainRoot
+
+  return {
+    root,
+    app,
+    answers,
+    sent,
+    toasts,
+    /** The data of every request with this name. */
+    sentData: <N extends RequestName>(name: N) =>
+      sent.filter((request) => request.name === name).map((request) => request.data as DataOf<N>),
+    push<E extends PushName>(event: E, data: Pushes[E]) {
+      const handler = (root as unknown as Record<string, (data: unknown) => void>)[`on-${event}`]
+      if (!handler) throw new Error(`nobody handles the push ${event}`)
+      handler(JSON.parse(JSON.stringify(data)))
+    },
+  }
+}
