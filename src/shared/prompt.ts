@@ -1,3 +1,5 @@
+import { sanitizeHTML } from '@/core/sanitize'
+
 export interface PromptOptions {
   yesText?: string
   /** Anything but a text leaves the no button out. */
@@ -24,4 +26,153 @@ export interface PromptService {
   deviceFile(): Promise<'camera' | 'photos'>
   dismiss(): void
   visibility(show?: boolean): void
+}
+
+const container = document.createElement('div')
+container.className = 'prompt-outer'
+
+let gapStart = 0
+let gapEnd: ReturnType<typeof setTimeout> | undefined
+
+/** Blocks pointer input on the whole page for a while, so that no press meant for what was there hits what comes. */
+export function clickGap(milliseconds = 500): void {
+  const { style } = document.documentElement
+  clearTimeout(gapEnd)
+  cancelAnimationFrame(gapStart)
+  style.removeProperty('--js-no-pointer')
+  gapStart = requestAnimationFrame(() => {
+    style.setProperty('--js-no-pointer', `${milliseconds}ms`)
+    gapEnd = setTimeout(() => style.removeProperty('--js-no-pointer'), milliseconds)
+  })
+}
+
+/** The element whose answer was given; a prompt opened meanwhile is another one. */
+let shown: HTMLElement | undefined
+let lastFocus: HTMLElement | undefined
+
+function open(markup: string): HTMLElement {
+  clickGap()
+  if (!shown) lastFocus = (document.activeElement as HTMLElement | null) ?? undefined
+  const content = document.createElement('div')
+  content.setAttribute('role', 'alertdialog')
+  content.setAttribute('aria-modal', 'true')
+  content.innerHTML = sanitizeHTML(markup, { allowActions: true })
+  content.setAttribute('aria-label', content.querySelector('h4')?.textContent || 'Choose')
+  shown = content
+  container.classList.remove('remove')
+  container.replaceChildren(content)
+  document.body.append(container)
+  return content
+}
+
+function close(content: HTMLElement): void {
+  if (shown !== content) return
+  shown = undefined
+  container.replaceChildren()
+  container.remove()
+  container.classList.remove('remove')
+  lastFocus?.focus?.()
+}
+
+/** Keeps the keyboard inside the question; Escape is "no", Enter the button that has the focus. */
+function answerByKeys(content: HTMLElement): void {
+  content.addEventListener('keydown', (event) => {
+    const buttons = [...content.querySelectorAll<HTMLElement>('button, input, a')]
+    if (event.key === 'Tab') {
+      event.preventDefault()
+      const next = buttons.indexOf(document.activeElement as HTMLElement) + (event.shiftKey ? -1 : 1)
+      buttons.at(next % buttons.length)?.focus()
+    }
+    if (event.key === 'Escape') {
+      event.stopPropagation()
+      content
+        .querySelector<HTMLElement>('[data-action="no"], [data-source="cancel"], [data-action="yes"]')
+        ?.click()
+    }
+  })
+  // The key press that opened the question must not answer it.
+  content.tabIndex = -1
+  content.focus()
+  setTimeout(() => {
+    if (shown === content) content.querySelector<HTMLElement>('[data-action="yes"], [data-source]')?.focus()
+  }, 250)
+}
+
+const yesNo: PromptService['yesNo'] = (title, text = '', options = {}) => {
+  const { yesText = 'Yes', noText = 'No', subTextTag = 'p', afterButtonText } = options
+  const button = (action: string, kind: string, label: string) =>
+    `<button type="button" class="${kind}ellipsis" data-action="${action}" data-qe-old="action:prompt:${action}"><span>${label}</span></button>`
+  const body = text && (subTextTag ? `<${subTextTag}>${text}</${subTextTag}>` : text)
+  const content = open(
+    `<h4>${title || 'Are you sure?'}</h4>${body}<div class="button-group">` +
+      (typeof noText === 'string' ? button('no', 'greytext line ', noText) : '') +
+      `${button('yes', '', yesText)}</div>${afterButtonText ? `<p>${afterButtonText}</p>` : ''}`,
+  )
+  const handlers: Record<string, () => unknown> = {}
+  content.addEventListener('click', (event) => {
+    const action = (event.target as Element).closest('[data-action]')?.getAttribute('data-action')
+    if ((action !== 'yes' && action !== 'no') || shown !== content) return
+    clickGap()
+    handlers[action]?.()
+    if (shown === content) Prompt.dismiss()
+  })
+  answerByKeys(content)
+
+  const setter = (action: string) => (handler: () => unknown) => {
+    if (typeof handler === 'function') handlers[action] = handler
+    return handle
+  }
+  const handle: YesNoHandle = { $inner: content, yes: setter('yes'), no: setter('no') }
+  return handle
+}
+
+export const Prompt: PromptService = {
+  yesNo,
+
+  ok(title, text, { okText = 'OK', ...options } = {}) {
+    const handle = yesNo(title, text, { ...options, yesText: okText, noText: false })
+    return { $inner: handle.$inner, ok: handle.yes }
+  },
+
+  deviceFile: () =>
+    new Promise((resolve) => {
+      const button = (source: string, qe: string, look: string, label: string) =>
+        `<button type="button" class="${look}" data-source="${source}" data-qe-old="action:prompt:${qe}">${label}</button>`
+      const content = open(
+        `<div class="button-group sources">${button('camera', 'take-photo', 'navy line', '<i class="icon-camera"></i>Take Photo')}` +
+          `${button('photos', 'from-library', 'navy line', '<i class="icon-photo"></i>From Library')}` +
+          `${button('cancel', 'cancel', 'greytext line small', 'Cancel')}</div>`,
+      )
+      content.addEventListener('click', (event) => {
+        const source = (event.target as Element).closest('[data-source]')?.getAttribute('data-source')
+        if (!source) return
+        clickGap()
+        close(content)
+        if (source === 'camera' || source === 'photos') resolve(source)
+      })
+      answerByKeys(content)
+    }),
+
+  dismiss() {
+    const content = shown
+    if (!content) return
+    clickGap()
+    container.classList.add('remove')
+    setTimeout(close, 90, content)
+  },
+
+  visibility(show = true) {
+    container.style.display = show ? '' : 'none'
+  },
+}
+
+/** Lets a question be answered with yes only after its checkbox is ticked. */
+export function casesAnyClaimedEnhancePrompt({ $inner }: Pick<YesNoHandle, '$inner'>): void {
+  const yes = $inner.querySelector<HTMLButtonElement>('[data-action="yes"]')
+  const checkbox = $inner.querySelector<HTMLInputElement>('input[type="checkbox"]')
+  if (!yes || !checkbox) return
+  yes.disabled = true
+  checkbox.addEventListener('change', () => {
+    yes.disabled = !checkbox.checked
+  })
 }

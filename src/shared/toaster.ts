@@ -1,4 +1,8 @@
+import type { App } from 'vue'
+import { getCurrentInstance } from 'vue'
 import type { Envelope } from '@/core/protocol/envelope'
+import { sanitizeHTML } from '@/core/sanitize'
+import { colorGrad, loadImg } from './avatars'
 
 export interface ToastHandle {
   /** Closes the toast after the delay in milliseconds. */
@@ -48,4 +52,179 @@ export interface Toaster {
   /** The right toast for an answer of the server, or for an exception. */
   response(reply: Envelope | Error | unknown, options?: ToastOptions): ToastHandle
   broadcast(text: string, settings: BroadcastSettings, options?: ToastOptions): void
+}
+
+type Kind = 'default' | 'info' | 'success' | 'error'
+
+const capIcons: Record<Kind, string> = {
+  default: 'icon-bell',
+  info: 'icon-information',
+  success: 'icon-tick-circle',
+  error: 'icon-alert',
+}
+
+interface OpenToast extends ToastHandle {
+  keepAlive: boolean
+  key?: string
+}
+
+const leaveDelay = 250
+
+const list = document.createElement('div')
+list.className = 'toasts'
+
+/** Draws one toast; the text goes into a `div` of its own. */
+function draw(kind: Kind, markup: string, options: ToastOptions): ToastHandle {
+  const toast = document.createElement('div')
+  toast.className = ['toast', `toast--${kind}`, options.className].filter(Boolean).join(' ')
+  toast.setAttribute('role', kind === 'error' ? 'alert' : 'status')
+  toast.innerHTML = sanitizeHTML(markup, { allowLocalImages: true })
+  const cap = document.createElement('span')
+  cap.className = 'toast__cap'
+  const icon = document.createElement('i')
+  icon.className = options.className?.includes('warn') ? 'icon-alert-circle' : capIcons[kind]
+  cap.append(icon)
+  toast.prepend(cap)
+
+  let gone = false
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const remove = () => {
+    if (gone) return
+    gone = true
+    toast.remove()
+    if (!list.childElementCount) list.remove()
+    options.onComplete?.()
+  }
+  const handle: ToastHandle = {
+    disposed: () => gone,
+    goAway(delay = leaveDelay) {
+      clearTimeout(timer)
+      timer = setTimeout(remove, delay)
+    },
+  }
+
+  for (const action of [options.action ?? CLOSE_ACTION].flat()) {
+    const button = document.createElement('button')
+    button.type = 'button'
+    if (action === CLOSE_ACTION) {
+      button.setAttribute('aria-label', 'Close')
+      button.innerHTML = '<i class="icon-no"></i>'
+    } else {
+      button.className = action.class ?? ''
+      button.innerHTML = sanitizeHTML(action.text ?? '')
+    }
+    button.addEventListener('click', (event) => action.onClick?.(event, handle))
+    toast.append(button)
+  }
+
+  list.append(toast)
+  if (!list.isConnected) document.body.append(list)
+  const { duration } = options
+  if (duration) timer = setTimeout(remove, duration)
+  return handle
+}
+
+const CLOSE_ACTION: ToastAction = { class: 'icon-no', onClick: (_event, toast) => toast.goAway(0) }
+const FAST_SPEED = 1500
+const NORMAL_SPEED = 5000
+const SLOW_SPEED = 8000
+
+let openToasts: OpenToast[] = []
+
+function open(
+  kind: Kind,
+  text: string,
+  duration: number,
+  options: ToastOptions = {},
+  key?: string,
+): ToastHandle {
+  const handle = draw(kind, `<div>${text}</div>`, { duration, ...options })
+  openToasts.push(Object.assign(handle, { keepAlive: !!options.keepAlive, key }))
+  return handle
+}
+
+type ShowKind = 'show' | 'info' | 'success' | 'error' | 'warn'
+const isShowKind = (kind: unknown): kind is ShowKind =>
+  ['show', 'info', 'success', 'error', 'warn'].includes(kind as string)
+
+export const ToasterAPI: Toaster = {
+  FAST_SPEED,
+  NORMAL_SPEED,
+  SLOW_SPEED,
+  CLOSE_ACTION,
+
+  show: (text, options) => open('default', text, NORMAL_SPEED, options, options?.key),
+  info: (text, options) => open('info', text, NORMAL_SPEED, options),
+  success: (text, options) => open('success', text, NORMAL_SPEED, options),
+  error: (text, options) => open('error', text, SLOW_SPEED, options),
+  warn: (text, options) =>
+    open('error', text, SLOW_SPEED, {
+      ...options,
+      className: ['warn', options?.className].filter(Boolean).join(' '),
+    }),
+
+  close(key) {
+    openToasts.find((toast) => toast.key === key && !toast.disposed())?.goAway()
+  },
+
+  customClear(all) {
+    for (const toast of openToasts) if (all === true || !toast.keepAlive) toast.goAway(0)
+    openToasts = all === true ? [] : openToasts.filter((toast) => toast.keepAlive && !toast.disposed())
+  },
+
+  response(reply, options) {
+    const answer = (reply ?? {}) as Envelope
+    const isError = reply instanceof Error
+    if (answer.schemaErrors) console.error(answer.error, answer.schemaErrors)
+    else if (reply instanceof TypeError || !(answer.error || answer.message)) {
+      console.error('valid response not supplied...')
+      console.error(reply)
+    }
+    const level = answer.level ?? (isError || answer.error ? 'error' : 'show')
+    const fieldErrors = Object.keys(answer.errors ?? {}).length
+    if (fieldErrors) answer.error = fieldErrors === 1 ? 'Please fix error' : 'Please fix errors'
+    const text = answer.error ?? answer.message ?? 'Something went wrong.'
+    return ToasterAPI[isShowKind(level) ? level : 'show'](text, options)
+  },
+
+  broadcast(text, { level = 'NORMAL', org_uid, team_uid, avatarHost }, options) {
+    const icon = { HIGH: 'icon-alert-circle', URGENT: 'icon-alert' }[level]
+    let shown = false
+    const show = (picture?: string) => {
+      if (shown) return
+      shown = true
+      const avatar = picture ? `<span class="avatar"><img src="${picture}" alt=""></span>` : ''
+      ToasterAPI.show(
+        `<span class="icons">${avatar}${icon ? `<i class="${icon}"></i>` : ''}</span><div>${text}</div>`,
+        {
+          ...options,
+          className: `broadcast--${level.toLowerCase()}`,
+        },
+      )
+    }
+    const uid = team_uid ?? org_uid
+    if (!uid) return show()
+    const type = team_uid ? 'team_image' : 'org_image'
+    const placeholder = colorGrad(type, uid).replaceAll('"', "'")
+    loadImg(
+      type,
+      uid,
+      null,
+      { onload: (picture, of) => of === uid && show(picture), onerror: () => show(placeholder) },
+      avatarHost,
+    )
+  },
+}
+
+/** Installs the toaster as `$toaster`. */
+export const ToasterPlugin = {
+  install(app: App) {
+    app.config.globalProperties.$toaster = ToasterAPI
+  },
+}
+
+export const useToaster = (): Toaster | undefined => {
+  const toaster = getCurrentInstance()?.appContext.config.globalProperties.$toaster
+  if (!toaster) console.error('useToaster is called outside of a component')
+  return toaster
 }
