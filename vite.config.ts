@@ -53,6 +53,7 @@ export default defineConfig({
   preview: { port: 6001, strictPort: true, host: true },
   test: {
     environment: 'happy-dom',
+    setupFiles: 'src/test-dom.ts',
     include: ['{src,sandbox,scripts}/**/*.test.ts'],
     restoreMocks: true,
   },

@@ -1,9 +1,115 @@
 import type { CallRequests } from '../src/core/protocol/calls'
+import type { CallObj } from '../src/core/records/calls'
+import type { ChatMessage, TeamMessage } from '../src/core/records/messages'
+import { threadPeople } from './files'
+import { postMessage, postTeamMessage } from './messages'
+import { uidOf } from './uid'
 import type { Handlers, World } from './world'
 
-export interface CallsWorld {}
+export interface CallsWorld {
+  /** The running calls by call uid, with the message that announced each. */
+  calls: Map<string, { call: CallObj; message: ChatMessage | TeamMessage }>
+}
 
 /** Fills this part of the hospital. */
-export function seedCalls(_world: World): void {}
+export function seedCalls(world: World): void {
+  world.calls = new Map()
+}
 
-export const callsHandlers = (_world: World): Handlers<CallRequests> => ({})
+const callEnded = { error: 'This call has ended' }
+
+export const callsHandlers = (world: World): Handlers<CallRequests> => {
+  const callsOf = (uid: string) =>
+    [...world.calls.values()]
+      .map(({ call }) => call)
+      .filter((call) => call.members.some((member) => member.user_uid === uid))
+
+  const myCall = (callUid: string, uid: string) => callsOf(uid).find((call) => call.callUid === callUid)
+
+  const peopleOf = (call: CallObj) => call.members.map((member) => member.user_uid)
+
+  const end = (call: CallObj) => {
+    const { message } = world.calls.get(call.callUid)!
+    world.calls.delete(call.callUid)
+    message.body = { ...message.body, callObj: { ...call, endTime: world.now() } }
+    if ('team_uid' in message) world.push(peopleOf(call), 'updated-team-message', message)
+    else world.push(peopleOf(call), 'updated-chat-message', message)
+    world.push(peopleOf(call), 'rtc-kill-call', call.callUid)
+  }
+
+  const leave = (call: CallObj, uid: string) => {
+    const member = call.members.find((known) => known.user_uid === uid)
+    if (member?.state !== 'INCALL') return
+    member.state = 'LEFT'
+    if (call.members.some((other) => other.state === 'INCALL'))
+      world.push(peopleOf(call), 'rtc-sync-call', call)
+    else end(call)
+  }
+
+  return {
+    'rtc-current-calls': (_, me) => callsOf(me.uid),
+
+    'rtc-start-call': ({ callType, uid }, me) => {
+      const people = threadPeople(world, uid)
+      if (!people.includes(me.uid)) return { error: 'You are no longer part of this conversation' }
+      const callUid = uidOf(`call:${uid}`)
+      if (world.calls.has(callUid)) return { data: { callUid } }
+
+      const call: CallObj = {
+        callUid,
+        callType,
+        uid,
+        creator: me.uid,
+        initTime: world.now(),
+        endTime: null,
+        room_url: `https://video.zozi.example/${callUid}`,
+        members: people.map((user_uid) => ({ user_uid, state: 'LEFT' })),
+        attended: [],
+      }
+      const isTeam = callType === 'team'
+      const message = (isTeam ? postTeamMessage : postMessage)(world, uid, me.uid, { callObj: call })
+      world.calls.set(callUid, { call, message })
+      world.push(people, 'rtc-sync-call', call)
+      world.push(
+        people.filter((user_uid) => user_uid !== me.uid),
+        'direct-notify',
+        {
+          title: world.people.get(me.uid)?.fullName ?? '',
+          body: 'has started a call',
+          data: {
+            type: isTeam ? 'team-message' : 'chat-message',
+            [isTeam ? 'team_uid' : 'group_uid']: uid,
+            user_uid: me.uid,
+            body: { callObj: call },
+          },
+        },
+      )
+      return { data: { callUid } }
+    },
+
+    'rtc-join-call': ({ callUid }, me) => {
+      const call = myCall(callUid, me.uid)
+      if (!call) return callEnded
+      for (const other of callsOf(me.uid)) if (other !== call) leave(other, me.uid)
+      call.members.find((member) => member.user_uid === me.uid)!.state = 'INCALL'
+      if (!call.attended.includes(me.uid)) call.attended.push(me.uid)
+      world.push(peopleOf(call), 'rtc-sync-call', call)
+      return { data: call }
+    },
+
+    'rtc-daily-room-token': ({ callUid }, me) =>
+      myCall(callUid, me.uid) ? { token: uidOf(`room:${callUid}${me.uid}`) } : callEnded,
+
+    'rtc-leave-call': ({ callUid }, me) => {
+      const call = myCall(callUid, me.uid)
+      if (call) leave(call, me.uid)
+      return {}
+    },
+    'rtc-decline-call': () => ({}),
+    'rtc-kill-daily-instances': (_, me) => {
+      world.push([me.uid], 'rtc-kill-daily-instance', {})
+      return {}
+    },
+    'report-ms-teams-zozi-launch': () => ({}),
+  }
+}

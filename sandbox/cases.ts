@@ -1,9 +1,188 @@
+import { randomUUID } from 'node:crypto'
+import type { Envelope } from '../src/core/protocol'
 import type { CaseRequests } from '../src/core/protocol/cases'
-import type { Handlers, World } from './world'
+import type { Actionable } from '../src/core/records/cases'
+import { findCases, unreadCases } from './case-lists'
+import type { SandboxCase } from './case-records'
+import { addCase, caseFor, casePeople, casesOf, claim, logCase, maySee, pushCases } from './case-records'
+import { seedCases } from './case-seed'
+import { openCaseGroup, postMessage, postTeamMessage } from './messages'
+import { isColleague } from './org-records'
+import { isTeamMember, teamMembers } from './team-records'
+import { individualTeam } from './teams'
+import type { Asker, Handlers, World } from './world'
 
-export interface CasesWorld {}
+export { casePeople, seedCases, unreadCases }
 
-/** Fills this part of the hospital. */
-export function seedCases(_world: World): void {}
+export interface CasesWorld {
+  /** By case key. */
+  cases: Map<string, SandboxCase>
+}
 
-export const casesHandlers = (_world: World): Handlers<CaseRequests> => ({})
+type InCase = { team_uid: string; case_id: number }
+
+const missing = { error: 'Case not found' }
+const closed = { error: 'This case is closed' }
+
+const individualTeams = (world: World, user_uids: string[] = []) =>
+  user_uids.map((uid) => individualTeam(world, uid).team_uid)
+
+/** The actionable that is meant: changed ones come back with the date that they had. */
+const sameActionable = (a: Actionable, b: Actionable) =>
+  a.user_uid === b.user_uid && a.label === b.label && a.date_modified === b.date_modified
+
+export const casesHandlers = (world: World): Handlers<CaseRequests> => {
+  /** An answer for those who may see the case; what a team does with it is for the team only. */
+  const inCase =
+    <P extends InCase, R extends object>(
+      act: (one: SandboxCase, payload: P, me: string) => R | void,
+      teamOnly = true,
+    ) =>
+    (payload: P, { uid }: Asker): R | Envelope<never> => {
+      const one = world.cases.get(`${payload.team_uid}:${payload.case_id}`)
+      const isAllowed = one && (teamOnly ? isTeamMember(world, one.team_uid, uid) : maySee(world, one, uid))
+      if (!isAllowed || one.deleted) return missing
+      return act(one, payload, uid) ?? {}
+    }
+
+  /** Actionables are told apart by their date, so no two of a case may have the same. */
+  const dateFor = (one: SandboxCase) =>
+    Math.max(world.now(), ...one.actionables.map((known) => known.date_modified + 1))
+
+  const announce = (one: SandboxCase, by: string) => {
+    const body = { type: 'NEW_CASE', case_key: one.case_key, case: caseFor(world, one) }
+    if (!world.teams.get(one.team_uid)?.individual_uid) postTeamMessage(world, one.team_uid, by, body)
+  }
+
+  const setLabels = (one: SandboxCase, labels: SandboxCase['labels']) => {
+    one.labels = labels
+    pushCases(world, one.group_uid)
+  }
+
+  return {
+    'get-case-objs': (query, me) => findCases(world, query, me.uid),
+
+    'team-create-case': ({ team_uids = [], user_uids, ...form }, me) => {
+      const { subject, message = null, priority = 'NORMAL', case_type = 'STANDARD' } = form
+      const recipients = [...team_uids, ...individualTeams(world, user_uids)]
+      if (!subject) return { error: 'Please enter a subject' }
+      if (!recipients.length) return { error: 'Please choose a team or a person' }
+      const group_uid = randomUUID()
+      const record = { group_uid, user_uid: me.uid, subject, message, priority, case_type }
+      const { patient_uid, category_uid } = form
+      const created = recipients.map((team_uid) =>
+        addCase(world, { ...record, team_uid, patient_uid, category_uid }),
+      )
+      openCaseGroup(world, group_uid)
+      if (message) postMessage(world, group_uid, me.uid, { message })
+      for (const one of created) announce(one, me.uid)
+      pushCases(world, group_uid)
+      return { data: created.map(({ team_uid, case_id }) => ({ group_uid, team_uid, case_id })) }
+    },
+
+    'team-claim-case': inCase((one, _, me) => {
+      if (one.state === 'CLOSED') return closed
+      claim(world, one, me)
+      logCase(world, one, me, 'CLAIM_CASE', 'claimed the case')
+      return pushCases(world, one.group_uid)
+    }),
+    'team-abandon-case': inCase((one, _, me) => {
+      if (one.state === 'CLOSED') return closed
+      if (one.claimed_by !== me) return { error: 'You have not claimed this case' }
+      claim(world, one, null)
+      logCase(world, one, me, 'ABANDON_CASE', 'abandoned the case')
+      return pushCases(world, one.group_uid)
+    }),
+    'team-change-case-state': inCase((one, { state, meta }, me) => {
+      if (state === 'CLOSED' && ![one.user_uid, one.claimed_by].includes(me))
+        return { error: 'Claim the case before you close it' }
+      if (state === 'OPEN' && !isTeamMember(world, one.team_uid, me)) return missing
+      for (const shared of casesOf(world, one.group_uid)) {
+        shared.state = state
+        shared.state_since = world.now()
+        if (state === 'CLOSED')
+          Object.assign(shared.past, { date_closed: world.now(), closing_notes: meta?.closing_note })
+      }
+      logCase(
+        world,
+        one,
+        me,
+        'CASE_STATE_CHANGE',
+        state === 'CLOSED' ? 'closed the case' : 'reopened the case',
+      )
+      return pushCases(world, one.group_uid)
+    }, false),
+
+    'team-share-case': inCase((one, { new_team_uids, new_user_uids }, me) => {
+      const known = new Set(casesOf(world, one.group_uid).map((shared) => shared.team_uid))
+      for (const team_uid of [...new_team_uids, ...individualTeams(world, new_user_uids)]) {
+        if (known.has(team_uid)) continue
+        const { past, labels: _labels, case_id: _id, case_key: _key, ...shared } = one
+        announce(addCase(world, { ...shared, team_uid, past: { ...past } }), me)
+      }
+      pushCases(world, one.group_uid)
+    }),
+    'team-remove-case': ({ team_uid, group_uid }, me) => {
+      const one = casesOf(world, group_uid).find((shared) => shared.team_uid === team_uid)
+      if (!one || !isTeamMember(world, team_uid, me.uid)) return missing
+      logCase(world, one, me.uid, 'CASE_REMOVED', 'removed the case from the team')
+      const people = casePeople(world, group_uid)
+      one.deleted = true
+      world.push(people, 'case-push', caseFor(world, one))
+      pushCases(world, group_uid, people)
+      return {}
+    },
+
+    'team-case-create-actionable': inCase((one, { actionable }) => {
+      const added = { ...actionable, active: true, date_modified: dateFor(one) }
+      one.actionables = [...one.actionables, added]
+      pushCases(world, one.group_uid)
+      world.push([added.user_uid], 'direct-notify', {
+        title: one.subject,
+        body: added.label === 'ASK_IDENTIFIERS' ? 'You are asked for details' : 'You were mentioned',
+        data: {
+          type: added.label === 'ASK_IDENTIFIERS' ? 'case-actionable:ASK_IDENTIFIERS' : 'case-actionable',
+          team_uid: one.team_uid,
+          case_id: one.case_id,
+          group_uid: one.group_uid,
+        },
+      })
+    }),
+    'team-case-edit-actionable': inCase((one, { actionable, logMessage }, me) => {
+      const index = one.actionables.findIndex((known) => sameActionable(known, actionable))
+      if (index < 0) return { error: 'This has changed meanwhile' }
+      one.actionables = one.actionables.with(index, { ...actionable, date_modified: dateFor(one) })
+      if (logMessage) postMessage(world, one.group_uid, me, { logs: [logMessage] })
+      return pushCases(world, one.group_uid)
+    }, false),
+    'team-case-users-with-access': inCase((one, { org_uid }) => {
+      const org = world.orgs.get(org_uid)
+      return { data: casePeople(world, one.group_uid).filter((uid) => org && isColleague(org, uid)) }
+    }),
+
+    'team-case-add-label': inCase((one, { label }) => {
+      const { team_uid } = one
+      const known = world.teamLabels.get(team_uid) ?? []
+      const entry = known.find((other) => other.label === label) ?? { label }
+      if (!known.includes(entry)) {
+        const labels = [...known, entry]
+        world.teamLabels.set(team_uid, labels)
+        world.push(teamMembers(world, team_uid), 'team-labels-update', { team_uid, labels })
+      }
+      setLabels(one, [...one.labels.filter((other) => other.label !== label), entry])
+    }),
+    'team-case-remove-label': inCase((one, { label }) =>
+      setLabels(
+        one,
+        one.labels.filter((entry) => entry.label !== label),
+      ),
+    ),
+
+    'ai-case-summary': ({ group_uid }, me) => {
+      const one = casesOf(world, group_uid).find((shared) => isTeamMember(world, shared.team_uid, me.uid))
+      if (!one) return missing
+      const claimer = world.people.get(one.claimed_by ?? '')?.fullName ?? 'Nobody'
+      return { data: { summary: `${one.subject}. ${one.message ?? ''} ${claimer} took care of it.` } }
+    },
+  }
+}

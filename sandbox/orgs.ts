@@ -1,9 +1,272 @@
-import type { OrgRequests } from '../src/core/protocol/orgs'
-import type { Handlers, World } from './world'
+import { randomUUID } from 'node:crypto'
+import type { OrgForm, OrgLevelChange, OrgRequests } from '../src/core/protocol/orgs'
+import type { OrgLevel } from '../src/core/records/orgs'
+import { storeDataUrl } from './media'
+import { addPost, orgPostsHandlers } from './org-posts'
+import type { SandboxOrg } from './org-records'
+import {
+  byAdmin,
+  hasNoAdmin,
+  isAdmin,
+  isColleague,
+  memberOf,
+  orgFor,
+  orgPeople,
+  orgTeams,
+  pushOrg,
+  sharedPatients,
+  showPositions,
+} from './org-records'
+import { orgs as seeds } from './org-seed'
+import { personUid } from './people'
+import { uidOf } from './uid'
+import type { Asker, Handlers, World } from './world'
 
-export interface OrgsWorld {}
+export { pushOrg }
 
-/** Fills this part of the hospital. */
-export function seedOrgs(_world: World): void {}
+export interface OrgsWorld {
+  orgs: Map<string, SandboxOrg>
+}
 
-export const orgsHandlers = (_world: World): Handlers<OrgRequests> => ({})
+/** Fills this part of the hospital. Whoever works somewhere is a member there. */
+export function seedOrgs(world: World): void {
+  world.orgs = new Map()
+  for (const { name, record, levels, followers, posts } of seeds) {
+    const org_uid = uidOf(`org:${name}`)
+    const levelOf = new Map(Object.entries(levels).map(([person, level]) => [personUid(person), level]))
+    const org: SandboxOrg = {
+      org_uid,
+      record: { approved: true, deleted: false, public: true, ...record },
+      members: [],
+      followers: new Set(followers.map(personUid)),
+      posts: [],
+    }
+    for (const person of world.people.values()) {
+      const position = person.org_positions.find((known) => known.org_uid === org_uid)
+      const level = levelOf.get(person.user_uid) ?? (position && 'MEMBER')
+      if (!level) continue
+      const { org_position, org_position_primary } = position ?? {}
+      const date_joined = world.at(30, '9:00')
+      org.members.push({ user_uid: person.user_uid, level, org_position, org_position_primary, date_joined })
+    }
+    const everybody = org.members.map((member) => member.user_uid)
+    for (const { daysAgo, time, by, own, likes = [], ...form } of posts) {
+      const post = addPost(org, personUid(by), world.at(daysAgo, time), {
+        ...form,
+        post_type: own ? 'user' : null,
+      })
+      post.likes = likes.map(personUid)
+      if (daysAgo) post.readers = new Set(everybody)
+    }
+    world.orgs.set(org_uid, org)
+  }
+}
+
+const missing = { error: 'Organisation not found' }
+
+/** Whether somebody may give themselves this level. */
+function ownLevel(world: World, org: SandboxOrg, uid: string, wanted: OrgLevel): OrgLevel | undefined {
+  const now = memberOf(org, uid)?.level
+  if (wanted === 'REMOVED') return wanted
+  if (wanted === 'MEMBER') return now === 'PENDING_INVITE' || now === 'ADMIN' ? wanted : undefined
+  if (wanted !== 'PENDING_REQUEST' || now) return undefined
+  const domain = world.accounts.get(uid)?.email.split('@')[1]
+  const domains = String(org.record.approve_domains ?? '').split(/\s*,\s*/)
+  if (domains.includes(`@${domain}`)) return org.record.pre_approve ? 'MEMBER' : wanted
+  return org.record.invite_only ? undefined : wanted
+}
+
+function pushTeam(world: World, team_uid: string) {
+  const { cases: _, ...team } = world.teams.get(team_uid)!
+  world.push(
+    team.members.map((member) => member.user_uid),
+    'team-push',
+    team,
+  )
+}
+
+function leaveTeams(world: World, org: SandboxOrg, uid: string) {
+  for (const team of orgTeams(world, org.org_uid)) {
+    const member = team.members.find((known) => known.user_uid === uid)
+    if (!member) continue
+    member.level = 'REMOVED'
+    pushTeam(world, team.team_uid)
+  }
+}
+
+function changeLevel(world: World, org: SandboxOrg, uid: string, { level, opts }: OrgLevelChange) {
+  const member = org.members.find((known) => known.user_uid === uid)
+  if (!member) org.members.push({ user_uid: uid, level, date_joined: world.now() })
+  else {
+    if (member.level === 'REMOVED') member.date_joined = world.now()
+    member.level = level
+  }
+  if (level === 'REMOVED' && opts?.removeFromOrgTeams) leaveTeams(world, org, uid)
+  if (!org.members.some((known) => isColleague(org, known.user_uid))) org.record.deleted = true
+  showPositions(world, uid)
+}
+
+export const orgsHandlers = (world: World): Handlers<OrgRequests> => {
+  const setTeamDeleted = (deleted: boolean) =>
+    byAdmin(world, (org, { team_uid }: { org_uid: string; team_uid: string }) => {
+      const team = world.teams.get(team_uid)
+      if (team?.org_uid !== org.org_uid) return { error: 'Team not found' }
+      team.deleted = deleted
+      pushTeam(world, team_uid)
+      pushOrg(world, org.org_uid)
+    })
+
+  const create = (form: OrgForm, me: Asker) => {
+    const { agree: _, ...record } = form
+    const org: SandboxOrg = {
+      org_uid: randomUUID(),
+      record: { ...record, approved: true, deleted: false },
+      members: [{ user_uid: me.uid, level: 'ADMIN', date_joined: world.now() }],
+      followers: new Set([me.uid]),
+      posts: [],
+    }
+    world.orgs.set(org.org_uid, org)
+    pushOrg(world, org.org_uid)
+    return org.org_uid
+  }
+
+  return {
+    ...orgPostsHandlers(world),
+
+    'my-orgs': (_, me) => ({
+      data: [...world.orgs.values()]
+        .filter((org) => !org.record.deleted && orgPeople(org).has(me.uid))
+        .map((org) => orgFor(world, org, me.uid)),
+    }),
+
+    'org-get': ({ org_uid }, me) => {
+      const data = [org_uid].flat().flatMap((uid) => {
+        const org = world.orgs.get(uid)
+        return org ? [orgFor(world, org, me.uid)] : []
+      })
+      if (Array.isArray(org_uid)) return { data }
+      return data[0] ? { data: data[0] } : missing
+    },
+
+    'suggested-orgs': (_, me) => ({
+      data: [...world.orgs.values()].filter((org) => !memberOf(org, me.uid)).map((org) => org.org_uid),
+    }),
+
+    'org-create': (form, me) => {
+      if (!form.org_name) return { error: 'Please fix error', errors: { org_name: 'required' } }
+      return { org_uid: create(form, me) }
+    },
+    'org-update': byAdmin(world, (org, { org_uid, agree: _, ...form }) => {
+      Object.assign(org.record, form)
+      pushOrg(world, org_uid)
+    }),
+    'org-save-image': byAdmin(world, (org, { org_uid, imageURI }) => {
+      if (!storeDataUrl(world, `org_image/${org_uid}`, imageURI)) return { error: 'This is no picture' }
+      org.record.image_hash = randomUUID()
+      pushOrg(world, org_uid)
+    }),
+
+    'org-follow': ({ org_uid, follow }, me) => {
+      const org = world.orgs.get(org_uid)
+      if (!org) return missing
+      if (follow) org.followers.add(me.uid)
+      else org.followers.delete(me.uid)
+      pushOrg(world, org_uid)
+      if (!follow) world.push([me.uid], 'org-push', orgFor(world, org, me.uid))
+      return {}
+    },
+
+    'org-change-level': (change, me) => {
+      const { org_uids, user_uids = [me.uid], level } = change
+      for (const org_uid of org_uids) {
+        const org = world.orgs.get(org_uid)
+        if (!org) return missing
+        for (const uid of user_uids) {
+          const given = uid === me.uid ? ownLevel(world, org, uid, level) : isAdmin(org, me.uid) && level
+          if (!given) return { error: 'Members join this organisation by invitation' }
+          changeLevel(world, org, uid, { ...change, level: given })
+        }
+        pushOrg(world, org_uid)
+      }
+      return {}
+    },
+
+    'org-update-member-position': (position, me) => {
+      const { org_uid, user_uid, org_position, org_position_primary } = position
+      const org = world.orgs.get(org_uid)
+      const member = org && memberOf(org, user_uid)
+      if (!member || (user_uid !== me.uid && !isAdmin(org, me.uid))) return { error: 'Member not found' }
+      Object.assign(member, { org_position, org_position_primary })
+      showPositions(world, user_uid)
+      pushOrg(world, org_uid)
+      return {}
+    },
+
+    'org-remove-team': setTeamDeleted(true),
+    'org-reactivate-team': setTeamDeleted(false),
+    'org-teams': ({ org_uid, params: { filters = {}, paging = { limit: 20, offset: 0 } } = {} }) => {
+      const { state = 'ACTIVE', searchString = '' } = filters
+      const found = orgTeams(world, org_uid)
+        .filter(
+          (team) => team.deleted === (state === 'DELETED') && (state !== 'NO_ADMIN' || hasNoAdmin(team)),
+        )
+        .filter((team) => team.name?.toLowerCase().includes(searchString.toLowerCase()))
+        .sort((a, b) => (a.name ?? '').localeCompare(b.name ?? ''))
+      const page = found.slice(paging.offset, paging.offset + paging.limit)
+      return { data: { team_uids: page.map((team) => team.team_uid), count: found.length } }
+    },
+
+    'org-patients': ({ org_uid, opts: { offset = 0, limit = 5, filters = {} } }, me) => {
+      const org = world.orgs.get(org_uid)
+      if (!org || !isColleague(org, me.uid)) return missing
+      const rows = sharedPatients(world, org_uid)
+        .map(({ patient_uid, card, subs, logs }) => ({
+          patient_uid,
+          first_name: card.first_name ?? null,
+          last_name: card.last_name ?? null,
+          date_edited: logs.at(-1)?.timestamp ?? null,
+          primary_carer: { user_uid: subs.find((sub) => sub.level === 'PRIMARY')?.user_uid },
+          shared_with_org: true,
+        }))
+        .filter((row) =>
+          `${row.first_name} ${row.last_name}`.toLowerCase().includes((filters.name ?? '').toLowerCase()),
+        )
+        .sort((a, b) => (b.date_edited ?? 0) - (a.date_edited ?? 0))
+      return { data: rows.slice(offset, offset + limit), total: rows.length }
+    },
+
+    'org-member-metrics': byAdmin(world, (org) => ({
+      data: org.members.flatMap(({ user_uid }, index) => {
+        const person = world.people.get(user_uid)
+        if (!person || !isColleague(org, user_uid)) return []
+        const teams = orgTeams(world, org.org_uid).filter((team) =>
+          team.members.some((member) => member.user_uid === user_uid),
+        )
+        return [
+          {
+            name: person.fullName,
+            first_name: person.first_name,
+            last_name: person.last_name,
+            last_login: world.at(index % 9, '8:10'),
+            week_active: index % 9 < 7,
+            month_active: true,
+            deactivated: !!person.deactivated,
+            teams: teams.map((team) => team.name ?? ''),
+          },
+        ]
+      }),
+    })),
+
+    'org-get-sso-metadata-xml': byAdmin(world, ({ org_uid }) => ({
+      data: `<EntityDescriptor xmlns="urn:oasis:names:tc:SAML:2.0:metadata" entityID="zozi:${org_uid}"/>`,
+    })),
+    'org-get-ad-provisioning-token': byAdmin(world, (org) => ({
+      sso_provisioning_token: org.provisioningToken,
+    })),
+    'org-generate-provisioning-token': byAdmin(world, (org) => {
+      org.provisioningToken = randomUUID().replaceAll('-', '')
+      pushOrg(world, org.org_uid)
+      return { token: org.provisioningToken }
+    }),
+  }
+}

@@ -1,7 +1,28 @@
 import type { UnreadRequests } from '../src/core/protocol/unreads'
+import { unreadCases } from './cases'
+import { unreadMessages } from './messages'
+import { unreadPatients } from './patients'
+import { unreadTeams } from './teams'
 import type { Handlers, World } from './world'
 
 /** Tells these people what they have not read; call it whenever that may have changed. */
-export function pushUnreads(_world: World, _uids: Iterable<string>): void {}
+export function pushUnreads(world: World, uids: Iterable<string>): void {
+  for (const uid of new Set(uids)) {
+    world.push([uid], 'update-unreads', {
+      ...unreadMessages(world, uid),
+      ...unreadCases(world, uid),
+      teams: unreadTeams(world, uid),
+      patients: unreadPatients(world, uid),
+    })
+  }
+}
 
-export const unreadsHandlers = (_world: World): Handlers<UnreadRequests> => ({})
+export const unreadsHandlers = (world: World): Handlers<UnreadRequests> => ({
+  'user-unreads': (_, me) => {
+    pushUnreads(world, [me.uid])
+    return {}
+  },
+  // Nothing is sent to devices from here.
+  'push-register': () => {},
+  'push-notifications-clear': () => {},
+})

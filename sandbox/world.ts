@@ -1,13 +1,28 @@
 import type { PushName, Pushes, RequestName, Requests } from '../src/core/protocol'
+import type { AccountsWorld } from './accounts'
 import type { CallsWorld } from './calls'
 import type { CasesWorld } from './cases'
 import type { FilesWorld } from './files'
 import type { IntegrationsWorld } from './integrations'
+import type { LookupsWorld } from './lookups'
+import type { MediaWorld } from './media'
 import type { MessagesWorld } from './messages'
 import type { OrgsWorld } from './orgs'
 import type { PatientsWorld } from './patients'
 import type { PeopleWorld } from './people'
 import type { TeamsWorld } from './teams'
+
+/** What the world needs of whatever carries it: the pages that are connected, and the time. */
+export interface Surroundings {
+  /** Sends a push to every page of these people; uids may repeat. */
+  push<E extends PushName>(to: Iterable<string>, event: E, data: Pushes[E]): void
+  /** Ends these sessions: their pages are told, their sockets closed. */
+  endSessions(tokens: string[]): void
+  /** Epoch milliseconds. Tests may begin on another day, so never ask the machine. */
+  now(): number
+  /** Shows a line to whoever started the server, for example a link that would come by e-mail. */
+  tell(line: string): void
+}
 
 /**
  * The small hospital that the stand-in server keeps in memory. Each subject has a
@@ -15,7 +30,11 @@ import type { TeamsWorld } from './teams'
  */
 export interface World
   extends
+    Surroundings,
+    AccountsWorld,
     PeopleWorld,
+    MediaWorld,
+    LookupsWorld,
     MessagesWorld,
     PatientsWorld,
     OrgsWorld,
@@ -24,10 +43,12 @@ export interface World
     CasesWorld,
     CallsWorld,
     FilesWorld {
-  /** Sends a push to every page of these people; uids may repeat. */
-  push<E extends PushName>(to: Iterable<string>, event: E, data: Pushes[E]): void
-  /** Ends these sessions: their pages are told, their sockets closed. */
-  endSessions(tokens: string[]): void
+  /**
+   * The moment at which something happened in the past two weeks: `at(0, '8:24')`
+   * is this morning. Before 8:30 AM the story's last day is yesterday, so that
+   * nothing lies ahead.
+   */
+  at(daysAgo: number, time: string): number
 }
 
 /** Who sent a request. */

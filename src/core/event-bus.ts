@@ -37,6 +37,8 @@ export interface BusEvents {
   'rtc-kill-call': string
   'rtc-kill-daily-instance': undefined
   colorScheme: { isDark: boolean }
+  /** The account menu of the phone layout. */
+  moreMenu: 'open' | 'close'
   /** The id of the modal to close. */
   'esc-modal': string
   'contact-list:suggest-contacts': undefined

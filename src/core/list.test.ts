@@ -42,14 +42,12 @@ test.each([
 })
 
 test('an edit view leaves the record untouched', () => {
-  const record = { first: 'Amelia', last: 'Forde' }
+  const record = { first: 'Amelia', last: 'Forde', title: 'Dr' as string | null }
   const owner: { edit: Partial<typeof record> } = { edit: {} }
   const view = mappedSetter(record, owner, 'edit')
   view.last = 'Ford'
-  expect([view.first, view.last, record.last, owner.edit]).toEqual([
-    'Amelia',
-    'Ford',
-    'Forde',
-    { last: 'Ford' },
-  ])
+  view.title = null
+  expect({ ...view }).toEqual({ first: 'Amelia', last: 'Ford', title: null })
+  expect(record).toEqual({ first: 'Amelia', last: 'Forde', title: 'Dr' })
+  expect(owner.edit).toEqual({ last: 'Ford', title: null })
 })

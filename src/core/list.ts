@@ -63,7 +63,10 @@ export function mappedSetter<D extends object, N extends string>(
     Object.defineProperty(view, field, {
       enumerable: true,
       configurable: true,
-      get: () => owner[name][field] ?? defaults[field],
+      get: () => {
+        const edited = owner[name][field]
+        return edited === undefined ? defaults[field] : edited
+      },
       set: (value: D[keyof D]) => {
         owner[name] = JSON.parse(JSON.stringify({ ...owner[name], [field]: value }))
       },

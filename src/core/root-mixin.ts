@@ -1,7 +1,5 @@
 import type { Root } from './root'
 
-type Method = (...args: never[]) => unknown
-type MethodName<C> = { [K in keyof C]-?: NonNullable<C[K]> extends Method ? K : never }[keyof C]
 type Computed<T> = (() => T) | { get(): T; set(value: T): void }
 type Watcher = (value: never, old: never) => void
 
@@ -12,10 +10,6 @@ interface Hooks {
   beforeUnmount?(): void
   unmounted?(): void
 }
-
-type Methods<C, Given> = [Exclude<MethodName<C>, Given>] extends [never]
-  ? unknown
-  : { methods: Pick<C, Exclude<MethodName<C>, Given>> }
 
 /** Turns a member of the contract that no section provides into a compile error that names it. */
 type Complete<C, Given> = [Exclude<keyof C, Given>] extends [never]
@@ -29,14 +23,18 @@ type Complete<C, Given> = [Exclude<keyof C, Given>] extends [never]
  *   export const _users = rootMixin<UsersStore>()({ data: …, computed: …, methods: … })
  */
 export function rootMixin<Contract, R = Root>() {
-  return <State extends keyof Contract = never, Derived extends keyof Contract = never>(
+  return <
+    State extends keyof Contract = never,
+    Derived extends keyof Contract = never,
+    Verb extends keyof Contract = never,
+  >(
     options: Hooks & {
       mixins?: object[]
       data?: () => { [K in State]: Contract[K] }
       computed?: { [K in Derived]: Computed<Contract[K]> }
+      methods?: { [K in Verb]: Contract[K] }
       watch?: Record<string, Watcher | { handler: Watcher; immediate?: boolean; deep?: boolean }>
-    } & Methods<Contract, State | Derived> &
-      Complete<Contract, State | Derived | MethodName<Contract>> &
+    } & Complete<Contract, State | Derived | Verb> &
       ThisType<R>,
   ): object => options
 }

@@ -2,6 +2,8 @@ import type { ComponentPublicInstance } from 'vue'
 import { getCurrentInstance } from 'vue'
 import type { RouteLocationNormalizedLoaded, Router } from 'vue-router'
 import type { AdminStore } from '@/admin/store'
+import type { AppRouter } from '@/app/routing'
+import type { LastViewedStore } from '@/app/store/last-viewed'
 import type { UiStateStore } from '@/app/store/ui-state'
 import type { PromptService } from '@/shared/prompt'
 import type { Toaster } from '@/shared/toaster'
@@ -17,6 +19,7 @@ import type { IntegrationsStore } from './store/integrations'
 import type { MessagesStore } from './store/messages'
 import type { OrgsStore } from './store/orgs'
 import type { PatientsStore } from './store/patients'
+import type { RequestsStore } from './store/requests'
 import type { SignInStore } from './store/sign-in'
 import type { TeamMessagesStore } from './store/team-messages'
 import type { TeamsStore } from './store/teams'
@@ -52,7 +55,7 @@ declare module 'vue' {
 type Instance = Pick<ComponentPublicInstance, '$el' | '$nextTick' | '$watch' | '$'>
 
 /** What only the main app's root has. */
-export interface MainOnly extends UiStateStore, AdminStore {}
+export interface MainOnly extends UiStateStore, LastViewedStore, AdminStore {}
 
 /** The root store as the main app and the guest app share it; of the main app's own members each may be missing. */
 export interface Root
@@ -62,6 +65,7 @@ export interface Root
     ConfigStore,
     EventBus,
     ConnectionStore,
+    RequestsStore,
     SignInStore,
     UserStore,
     UsersStore,
@@ -81,7 +85,7 @@ export interface Root
 }
 
 /** The root store of the main app. */
-export type MainRoot = Root & MainOnly
+export type MainRoot = Root & MainOnly & { $router: AppRouter }
 
 /** The root store, for composables and `<script setup>`. */
 export function useRoot<R extends Root = Root>(): R {

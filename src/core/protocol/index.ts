@@ -2,6 +2,7 @@ import type { CallPushes, CallRequests } from './calls'
 import type { CasePushes, CaseRequests } from './cases'
 import type { FilePushes, FileRequests } from './files'
 import type { IntegrationRequests } from './integrations'
+import type { LookupRequests } from './lookups'
 import type { MessagePushes, MessageRequests } from './messages'
 import type { OrgPushes, OrgRequests } from './orgs'
 import type { PatientPushes, PatientRequests } from './patients'
@@ -23,7 +24,8 @@ export interface Requests
     TeamRequests,
     CaseRequests,
     CallRequests,
-    FileRequests {}
+    FileRequests,
+    LookupRequests {}
 
 /** Every push of the server that the client handles, by name. */
 export interface Pushes

@@ -1,3 +1,54 @@
-export interface UnreadRequests {}
+import type { Notice, Request } from './envelope'
 
-export interface UnreadPushes {}
+/** Everything that one person has not read, as the server counts it. */
+export interface Unreads {
+  /** Conversations, by group uid. */
+  groups: Record<'all' | 'single' | 'multi', string[]>
+  /** Group uids, but for `incomingMyCases`, which holds case keys. `all` are the cases that the person sent. */
+  cases: Record<
+    'all' | 'claimed' | 'unclaimed' | 'guest' | 'incoming' | 'incomingMyCases' | 'incomingSendToMe',
+    string[]
+  >
+  /** Case keys. */
+  teamCases: Record<'all' | 'claimed' | 'to_action', string[]>
+  /** Teams with unread chat. */
+  teams: string[]
+  patients: Record<
+    'unread' | 'total' | 'sharedPatients' | 'incoming' | 'myPatients' | 'handovers' | 'referrals',
+    string[]
+  >
+}
+
+/** How the server reaches a device: by the browser's web push, or by the phone's own push service. */
+export type PushTargetDevice = { push_subscription: PushSubscriptionJSON } | { push_registration_id: string }
+
+export interface UnreadRequests {
+  /** Answered by an "update-unreads" push. */
+  'user-unreads': Request
+  'push-register': Notice<PushTargetDevice & { token: string; device: object }>
+  'push-notifications-clear': Notice<{ token: string }>
+}
+
+/** What a notification says and what it opens. */
+export interface NotificationPayload {
+  title: string
+  body: string
+  silent?: boolean
+  exclude?: unknown
+  data: {
+    type?: string
+    group_uid?: string
+    team_uid?: string
+    case_id?: number
+    patient_uid?: string
+    [other: string]: unknown
+  }
+}
+
+export interface UnreadPushes {
+  /** Sections may be missing. A plain list for the team cases is their `all`. */
+  'update-unreads': Partial<Omit<Unreads, 'teamCases'>> & { teamCases?: Unreads['teamCases'] | string[] }
+  'direct-notify': NotificationPayload
+  'push-notify': NotificationPayload
+  'reregister-push-service': unknown
+}

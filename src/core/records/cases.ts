@@ -1,4 +1,4 @@
-import type { Identifier } from './identifiers'
+import type { Identifier, PhoneValue } from './identifiers'
 import type { LoadState } from './people'
 import type { Priority } from './priority'
 import { Upsertable } from './upsertable'
@@ -6,6 +6,8 @@ import { Upsertable } from './upsertable'
 export interface CaseLabel {
   label: string
   flags?: string[]
+  /** In the list of a team: whether any of its cases carries the label. */
+  in_use?: boolean
 }
 
 /** Something that a case asks one person to do. */
@@ -15,6 +17,16 @@ export interface Actionable {
   meta?: { data?: string[]; msg_id?: number; [other: string]: unknown }
   active: boolean
   date_modified: number
+}
+
+export type CaseType =
+  'STANDARD' | 'GUEST_INBOUND' | 'GUEST_OUTBOUND' | 'GUEST_PATIENT_INBOUND' | 'GUEST_PATIENT_OUTBOUND'
+
+export interface CaseContact {
+  email?: string
+  mobile_phone_obj?: PhoneValue
+  first_name?: string
+  last_name?: string
 }
 
 export interface CaseRecord {
@@ -39,20 +51,24 @@ export interface CaseRecord {
   state_since: number | null
   labels: CaseLabel[]
   identifiers: Identifier[]
-  s_identifers: string | null
+  /** The values of the identifiers in one text, to search in. */
+  s_identifiers: string | null
   deleted: boolean
   meta: { reference_id?: string; [other: string]: unknown } | null
   teams_with_access: string[]
   actionables: Actionable[]
-  case_contact: Record<string, unknown> | null
+  /** How a guest can be reached. */
+  case_contact: CaseContact | null
   _loadState: LoadState
+  /** The person to whom the case went, when it went to nobody's team but their own. */
   individual_uid?: string | null
-  case_type?: string | null
-  original_case_type?: string | null
+  case_type?: CaseType | null
+  original_case_type?: CaseType | null
   original_guest_case_key?: string | null
   category_uid?: string | null
   team_name?: string | null
   last_message_timestamp?: number | null
+  /** The server's order by state and by priority. */
   status_weight?: number
   priority_weight?: number
 }
@@ -77,7 +93,7 @@ export const Cases = Upsertable<CaseRecord, 'case_key'>('case_key', {
   user_uid: null,
   labels: [],
   identifiers: [],
-  s_identifers: null,
+  s_identifiers: null,
   deleted: false,
   meta: null,
   teams_with_access: [],

@@ -1,8 +1,10 @@
 import { Upsertable } from './upsertable'
 
+/** An endpoint through which an outside clinical system passes patients and studies into Zozi. */
 export interface Integration {
   int_key: string
   integration: string | null
+  /** The owner's own name for it. */
   alias: string | null
   endPointUrl: string | null
   type: string | null
@@ -11,6 +13,8 @@ export interface Integration {
   last_used: number | null
   disabled: boolean
   create_date: number | null
+  /** The owner's own teams receive the patients too. */
+  include_user_teams?: boolean
 }
 
 export const Integrations = Upsertable<Integration, 'int_key'>('int_key', {

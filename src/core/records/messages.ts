@@ -1,7 +1,6 @@
 import type { CaseRecord } from './cases'
 import type { CallObj } from './calls'
 import type { FileObj } from './files'
-import type { Priority } from './priority'
 import { Upsertable } from './upsertable'
 
 export interface ChatMember {
@@ -13,21 +12,15 @@ export interface ChatMember {
   locked?: boolean
 }
 
-/** Stored files that hang on a message. */
+/** What an upload or a recording gives to a thread. */
 export interface AttachedMedia {
   files?: Partial<FileObj>[]
   note?: string
 }
 
-/** What a reply quotes. */
-export interface ReplyReference {
-  msg_id: number
-  user_uid?: string
-  message?: string
-}
-
 export interface MessageMeta {
-  reply?: ReplyReference
+  /** The id of the message that this one answers. */
+  reply?: number
   [other: string]: unknown
 }
 
@@ -35,50 +28,48 @@ export interface MessageBody {
   message?: string
   meta?: MessageMeta
   /** Absent for an ordinary message; upper snake case for everything else. */
-  type?: string
+  type?: string | null
   subtext?: string
-  logs?: MessageLog[]
-  attachedMedia?: AttachedMedia
-  attachedPatient?: { patient_uid: string; [field: string]: unknown } | { patient_uid: string }[]
+  /** Lines about something that happened. */
+  logs?: string[]
+  attachedMedia?: Partial<FileObj>[]
+  /** Patient uids. */
+  attachedPatient?: string | string[]
   callObj?: Partial<CallObj>
   case_key?: string
   case?: Partial<CaseRecord>
   quoteMsgObj?: Partial<ThreadMessage>
-  priority?: Priority
+  /** The team for which the sender speaks. */
+  fromTeam?: string
   [other: string]: unknown
 }
 
-export interface MessageLog {
-  text?: string
-  timestamp?: number
-  [other: string]: unknown
-}
-
-export interface MessageEdit {
-  body?: MessageBody
-  timestamp?: number
-  edit_timestamp?: number
-  user_uid?: string
+/** An earlier version of an edited message. */
+export interface MessageVersion {
+  body: MessageBody
+  timestamp: number
 }
 
 /** What chat and team messages share. */
 export interface ThreadMessage {
-  /** Rising whole number; a message that is not confirmed yet carries its `key` here. */
+  /** Rising whole number. A message that the server has not stored yet carries its `key` here. */
   msg_id: number
   body: MessageBody
   /** Epoch milliseconds. */
   timestamp: number
   user_uid: string | null
-  history: MessageEdit[]
+  history: MessageVersion[]
   edit_timestamp: number | null
+  /** On its way, or failed and waiting to be sent again. */
   pending: boolean
-  /** The client's own mark of a message that it sent, in epoch milliseconds. */
+  /** The sender's own mark: the time of sending in epoch milliseconds. */
   key?: number
-  meta?: MessageMeta
 }
 
 export interface ChatMessage extends ThreadMessage {
   group_uid: string | null
+  /** On whose behalf a message is on its way. */
+  send_from_team?: string
 }
 
 export interface TeamMessage extends ThreadMessage {
@@ -94,21 +85,40 @@ const emptyMessage = {
   pending: false,
 }
 
-export const ThreadContent = Upsertable<ChatMessage, 'msg_id'>('msg_id', { ...emptyMessage, group_uid: null })
-export const TeamThreadContent = Upsertable<TeamMessage, 'msg_id'>('msg_id', {
-  ...emptyMessage,
-  team_uid: null,
-})
+/** An answer may be older than a correction that overtook it: the later version stays. */
+const laterVersion = <M extends ThreadMessage>(message: Partial<M>, stored?: M): Partial<M> =>
+  (stored?.edit_timestamp ?? 0) > (message.edit_timestamp ?? 0) ? {} : message
+
+export const ThreadContent = Upsertable<ChatMessage, 'msg_id'>(
+  'msg_id',
+  { ...emptyMessage, group_uid: null },
+  laterVersion,
+)
+export const TeamThreadContent = Upsertable<TeamMessage, 'msg_id'>(
+  'msg_id',
+  { ...emptyMessage, team_uid: null },
+  laterVersion,
+)
 
 /** Message types that a sender may choose. */
 export const CUSTOM_MSG_TYPES = ['CASE_CLOSING_NOTE', 'CASE_CREATOR_CLOSING_NOTE']
+
+/** What a list row shows of the last message. */
+export interface LastMessage {
+  text?: string
+  timestamp?: number
+  user_uid?: string | null
+  msg_id?: number
+  /** Written by the person who is signed in. */
+  mine?: boolean
+}
 
 export interface ChatGroup {
   group_uid: string
   label: string | null
   multi: boolean
-  /** The private notes of the person who signed in. */
-  solo: boolean | null
+  /** Whose private notes these are. */
+  solo: string | null
   date_created: number
   members: ChatMember[]
   first_msg_id: number
@@ -123,17 +133,19 @@ export interface ChatGroup {
   original_guest_case_key?: string | null
   case_state?: string | null
   _pinned: boolean | null
-  _lastMessage: Partial<ChatMessage>
+  _lastMessage: LastMessage
   _myLastRead: number
   _myRemoved: boolean | null
   _myApproved: boolean | null
   _myHidden: boolean | null
   _locked: boolean
-  /** Uids of the other members. */
-  _members: string[]
+  /** The others who have not been removed. */
+  _members: ChatMember[]
   isArchived: boolean | null
   _deactivated: boolean | null
+  /** The name to show. */
   _label: string | null
+  /** The text to sort by name. */
   _s: string | null
 }
 

@@ -1,3 +1,4 @@
+import type { FileObj } from './files'
 import type { LoadState, PlaceLabel } from './people'
 import type { Priority } from './priority'
 import { Upsertable } from './upsertable'
@@ -8,27 +9,30 @@ export interface OrgMember {
   user_uid: string
   level: OrgLevel
   org_position?: string
-  org_position_primary?: boolean
+  org_position_primary?: boolean | null
   date_joined?: number
   flags?: string[]
 }
 
 export interface PostObj {
   post_id: number
-  attached: unknown[] | null
-  body: { content?: string; [other: string]: unknown } | null
+  attached: Partial<FileObj>[] | null
+  body: { content?: string } | null
   date_edited: number | null
   date_posted: number | null
   hasRead: boolean | null
   last_edited_by: string | null
   org_uid: string | null
-  post_type: string | null
+  /** "user" when the post speaks as the person, nothing when it speaks as the organisation. */
+  post_type: 'user' | null
   posted_by: string | null
   priority: Priority | null
   public: boolean | null
-  read_by: string[] | null
-  state: string | null
+  /** How many people have read it. */
+  read_by: number | null
+  state: 'REMOVED' | null
   subject: string | null
+  /** Uids of the people who like it. */
   likes?: string[]
 }
 
@@ -59,7 +63,7 @@ export interface KnownOrg {
   followers: number
   image_hash: string | null
   isFollower: boolean
-  locations: (PlaceLabel & { mloc_uid?: string })[]
+  locations: (PlaceLabel & { mloc_uid?: string; loc_uid?: string })[]
   members: OrgMember[]
   /** What the server switched on for this organisation. */
   org_features: string[]
@@ -69,15 +73,27 @@ export interface KnownOrg {
   org_teams_deleted_count: number | null
   public: boolean
   posts: PostObj[]
+  /** The posts from the oldest to the newest that lists brought without a gap; single older ones may lie before. */
+  _postRun: { oldest: number; newest: number } | null
   _loadState: LoadState
   pre_approve: boolean
+  /** Mail domains, each with its at sign; as text, separated by commas. */
   approve_domains: string[] | string | null
   level: OrgLevel | null
   org_patients_count: number
   org_default_admin: string | null
   org_default_teams: string[]
   unreadPosts: number
-  [setting: string]: unknown
+  /** Only an invitation or a pre-approved mail domain opens the way in. */
+  invite_only?: boolean
+  allow_direct_registration?: boolean
+  sso_auto_join?: boolean
+  sso_provider?: 'AZURE_ENTRA_ID' | 'OKTA' | null
+  sso_metadata_uri?: string | null
+  sso_urls?: Record<'login_url' | 'reply_url' | 'audience_uri' | 'relay_url' | 'provisioning_url', string>
+  sso_base_url_overwrite?: string | null
+  /** Whether there is one; the token itself is asked for. */
+  sso_provisioning_token?: boolean | null
 }
 
 export const KnownOrgs = Upsertable<KnownOrg, 'org_uid'>('org_uid', {
@@ -98,6 +114,7 @@ export const KnownOrgs = Upsertable<KnownOrg, 'org_uid'>('org_uid', {
   org_teams_deleted_count: null,
   public: true,
   posts: [],
+  _postRun: null,
   _loadState: 'LOAD',
   pre_approve: false,
   approve_domains: null,

@@ -1,5 +1,5 @@
-import type { Identifier, PhoneValue } from './identifiers'
-import type { LoadState } from './people'
+import type { Identifier } from './identifiers'
+import type { LoadState, PlaceLabel } from './people'
 import { joinNames } from './people'
 import type { Priority } from './priority'
 import { Upsertable } from './upsertable'
@@ -27,7 +27,8 @@ export interface PatientSub {
   level: PatientLevel
   previous_level?: PatientLevel | null
   level_since?: number
-  meta?: { priority?: Priority; notes?: string; [other: string]: unknown }
+  /** What came with the referral or handover. */
+  meta?: { priority?: Priority; notes?: string | null }
   last_read?: number
   last_log_read?: number
   deactivated?: boolean
@@ -35,36 +36,57 @@ export interface PatientSub {
   location_label?: string
 }
 
+/** A stored file on the patient's card. */
 export interface PatientMedia {
   file_uid: string
   bucket?: string
   name?: string
   mime?: string
-  date_added?: number
+  meta?: Record<string, unknown>
+  note?: string | null
+  /** Who uploaded it. */
   user_uid?: string
-  [other: string]: unknown
+  date_added?: number
+  date_created?: number
+  removed?: boolean
 }
 
+export type PatientLogLevel = 'is-note' | 'is-media' | 'is-voice' | 'is-update' | 'is-user' | 'no-update'
+
+/** A note that somebody wrote, or an entry of the activity log. */
 export interface PatientLog {
+  /** A note that is not confirmed yet carries its `key` here. */
   log_id: number
-  log_level?: string
+  log_level?: PatientLogLevel
   /** Given for notes only. */
   user_uid?: string
   timestamp: number
   body: {
     note?: string
     voiceNote?: { mime?: string; bucket?: string; file_uid?: string }
-    details?: unknown
+    /** The changed fields with their new values; older entries have them in `details`. */
     updated?: Record<string, unknown>
+    details?: Record<string, unknown>
     previous?: Record<string, unknown>
-    [other: string]: unknown
   }
   media?: PatientMedia[]
   history?: unknown[]
   patient_uid?: string
-  /** The client's own mark of a note that it sent. */
+  /** The client's own mark of a note that it sent, in epoch milliseconds. */
   key?: number
+  /** Not confirmed by the server. */
   pending?: boolean
+  /** The server did not take the note; it can be sent again under its key. */
+  failed?: boolean
+}
+
+/** One of the user's places of work with a provider number, as it stands on a patient's card. */
+export interface PatientProvider {
+  mloc_uid?: string
+  provider_no?: string
+  label?: string
+  /** The number and the place in one text. */
+  text?: string
 }
 
 /** What the patient list shows of a patient. */
@@ -78,7 +100,7 @@ export interface PatientSkel {
   _read: boolean
   _s: string
   _status: string | null
-  _unreadTypes: string[]
+  _unreadTypes: PatientLogLevel[]
   archived: boolean | null
   case_keys: string[]
   isPrimary: boolean
@@ -128,8 +150,8 @@ export interface PatientObj {
   archived: boolean | null
   case_keys: string[]
   clinical_info: string | null
-  clinical_properties: Record<string, unknown>
-  contact_phone: PhoneValue | string | null
+  clinical_properties: Record<string, string>
+  contact_phone: string | null
   creator_uid: string | null
   date_created: number | null
   /** A local day, without a time. */
@@ -144,6 +166,8 @@ export interface PatientObj {
   isOutBound: boolean | null
   isPrimary: boolean | null
   lastTouch: number | null
+  /** When the user last read the notes. */
+  last_log_read?: number | null
   last_read: number | null
   last_update: number
   last_update_to_read: number | null
@@ -153,22 +177,26 @@ export interface PatientObj {
   locked: boolean | null
   logs: PatientLog[]
   media: PatientMedia[]
-  medicalLocation: Record<string, unknown> | null
-  medical_properties: Record<string, unknown[]>
-  mobile_phone: PhoneValue | string | null
+  medicalLocation: PlaceLabel | null
+  /** Rows of a table, by its name. */
+  medical_properties: Record<string, Record<string, unknown>[]>
+  mobile_phone: string | null
+  /** The members of the organisation may see the card. */
+  org_available?: boolean | null
   org_uid: string | null
+  patient_id?: string | null
   primaryCarer: string | null
   priority: Priority | null
-  provider: string | null
-  readonlyIdentifiers: Identifier[] | null
+  provider: PatientProvider | null
+  readonlyIdentifiers: { label: string; value: Record<string, unknown> }[] | null
   read: boolean | null
   shared_with_teams: string[]
   status: string | null
   subs: PatientSub[]
-  suburbPostcode: string | null
+  suburbPostcode: PlaceLabel | null
   tags: string[]
   timestamp: number | null
-  work_phone: PhoneValue | string | null
+  work_phone: string | null
 }
 
 export const PatientObjs = Upsertable<PatientObj, 'patient_uid'>(

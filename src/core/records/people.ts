@@ -44,6 +44,8 @@ export interface KnownUser {
   /** Epoch milliseconds; notifications are snoozed while it lies ahead. */
   pause_notifications_timestamp: number
   flags: string[]
+  /** Not in the network: the server does not know this uid. */
+  _transient?: boolean
 }
 
 export const joinNames = (...names: (string | null | undefined)[]): string => names.filter(Boolean).join(' ')

@@ -1,5 +1,7 @@
+import type { CaseLabel, CaseRecord } from './cases'
+import type { Identifier } from './identifiers'
 import type { LoadState } from './people'
-import type { CaseLabel } from './cases'
+import type { Priority } from './priority'
 import { Upsertable } from './upsertable'
 
 export type TeamLevel =
@@ -12,18 +14,31 @@ export interface TeamMember {
   mute?: boolean
 }
 
+/** Whose cases: those of registered patients, of other guests, or of colleagues. */
+export type TeamCaseKind = 'patient' | 'guest' | 'standard'
+
+/** A ready subject for the cases of guests. */
 export interface CaseCategory {
+  /** Given by the server. */
   category_uid?: string
-  label: string
-  type?: 'patient' | 'guest' | 'standard'
+  type: TeamCaseKind
+  category: string
+  priority: Priority
+  custom_response?: boolean
+  custom_response_message?: string | null
+  /** The one entry with which a guest writes a subject of their own. */
+  is_other_category?: boolean
+  other_enabled?: boolean
   deleted?: boolean
-  [other: string]: unknown
 }
 
+/** How the user wants to hear of a team. */
 export interface TeamNotifications {
-  notify?: boolean
+  notify?: 'YES' | 'NO'
   silent?: boolean
-  [area: string]: unknown
+  /** "DIRECT": only what is directed to the user; "NEW_DIRECT": new cases as well. */
+  team_chat?: { notify?: 'YES' | 'NEW_DIRECT' | 'DIRECT' | 'NO'; silent?: boolean }
+  team_cases?: { notify?: 'YES' | 'DIRECT' | 'NO'; silent?: boolean; sms?: boolean; email?: boolean }
 }
 
 export interface KnownTeam {
@@ -38,25 +53,40 @@ export interface KnownTeam {
   image_hash: string | null
   members_count: number
   open_cases_count: number
-  guest_case_counts: Record<string, number>
+  guest_case_counts: { OPEN?: number }
   org_uid: string | null
   public: boolean
   members: TeamMember[]
   _loadState: LoadState
   first_msg_id: number | null
   last_msg_id: number | null
+  last_message_timestamp?: number | null
   myLevel: TeamLevel | null
   myActive: boolean | null
   myMute: boolean | null
   _myLastRead: number | null
+  /** Members of the organisation join without approval. */
   approve_org_members: boolean
-  cases: unknown[]
+  /** The records of the team's cases that the client knows; the cases store keeps the list. */
+  cases: CaseRecord[]
   case_categories: CaseCategory[]
   notifications: TeamNotifications
   /** Whether the team's work list is switched on. */
   powerlist_enabled: boolean | null
   hide_closed_guest_cases: boolean
-  [setting: string]: unknown
+  /** Whose team this is, when it is the team of one person. */
+  individual_uid?: string | null
+  include_in_integrations?: boolean
+  invite_only?: boolean
+  /** What the cases of guests begin with. */
+  case_identifiers?: Record<TeamCaseKind, Identifier[]>
+  allow_guest_cases?: boolean
+  allow_patient_cases?: boolean
+  allow_outbound_cases?: boolean
+  auto_reply_message?: string | null
+  disclaimer?: string | null
+  /** The public link through which guests write to the team. */
+  guestCreateCaseLink?: string | null
 }
 
 export const KnownTeams = Upsertable<KnownTeam, 'team_uid'>('team_uid', {

@@ -41,7 +41,7 @@ const indexesOfList = new WeakMap<object, Indexes<never>>()
 
 const clone = <V>(value: V): V => JSON.parse(JSON.stringify(value)) as V
 
-const sameContent = (a: unknown, b: unknown): boolean =>
+export const sameContent = (a: unknown, b: unknown): boolean =>
   Object.is(a, b) || JSON.stringify(a) === JSON.stringify(b)
 
 /**

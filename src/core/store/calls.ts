@@ -1,2 +1,165 @@
+import type { Envelope, PushHandlers, ReplyOf } from '../protocol'
+import type { CallPushes, NewCall } from '../protocol/calls'
+import type { CallMember, CallObj } from '../records/calls'
+import { CallObjs } from '../records/calls'
+import type { KnownUser } from '../records/people'
+import type { Root } from '../root'
+import { rootMixin } from '../root-mixin'
+
+/** A call with the own member entry, which is missing when the user is not part of it. */
+export interface MyCall extends CallObj {
+  me?: CallMember
+}
+
+export interface CurrentCall extends MyCall {
+  _members: (CallMember & { userObj: KnownUser })[]
+  /** The app host. */
+  host: string
+}
+
+declare global {
+  interface Window {
+    /** The call window, while there is one. */
+    callLink?: {
+      /** "tile" is the small movable view. */
+      callView: string
+      joinCall(callUid: string): void
+      readonly startedCall: boolean
+    }
+  }
+}
+
 /** Video calls. */
-export interface CallsStore {}
+export interface CallsStore extends PushHandlers<CallPushes> {
+  callObjStore: CallObj[]
+  /** Whether a guest case offers a call. */
+  guestCaseCall: boolean
+  rtcCalls: MyCall[]
+  /** The call that the user is in. */
+  currentCall: CurrentCall | null
+
+  rtcSyncCall(call?: CallObj | CallObj[]): void
+  rtcStartCall(
+    callType: NewCall['callType'],
+    uid: string,
+    caseType?: NewCall['caseType'],
+  ): Promise<ReplyOf<'rtc-start-call'>>
+  /** Fails with the server's error. */
+  rtcJoinCall(callUid: string): Promise<Partial<CallObj> | undefined>
+  /** The meeting token for the call's video room; fails with the server's error. */
+  rtcDailyRoomToken(callUid: string): Promise<string | undefined>
+  rtcLeaveCall(callUid: string): void
+  rtcDeclineCall(callUid: string): void
+  rtcKillDailyInstances(callUid?: string): void
+  rtcLogMsTeamsZoziLaunch(): void
+  /** Makes the call window the small movable view. */
+  shrinkActiveCall(): void
+}
+
+/** The notification service closes the call's toast before the call goes. */
+function endCall(root: Root, callUid: string) {
+  root.trigger('rtc-kill-call', callUid)
+  CallObjs(root.callObjStore).remove(callUid)
+}
+
+async function loadCurrentCalls(root: Root) {
+  const reply = await root.wsApi('rtc-current-calls')
+  if (Array.isArray(reply)) {
+    const running = new Set(reply.map((call) => call.callUid))
+    const ended = root.callObjStore.map((call) => call.callUid).filter((callUid) => !running.has(callUid))
+    for (const callUid of ended) endCall(root, callUid)
+    root.rtcSyncCall(reply)
+  } else if (reply && 'callUid' in reply) {
+    root.rtcSyncCall(reply)
+  }
+}
+
+/** For commands whose callers only go on with a result. */
+function orFail<R extends Envelope>(reply: R): R {
+  if (reply.error) throw new Error(reply.error)
+  return reply
+}
+
+const ignored = () => {}
+
+export const _rtc = rootMixin<CallsStore>()({
+  data: () => ({ callObjStore: [], guestCaseCall: true }),
+
+  computed: {
+    rtcCalls() {
+      const { user_uid } = this.userObj
+      return this.callObjStore.map((call) => ({
+        ...call,
+        me: call.members.find((member) => member.user_uid === user_uid),
+      }))
+    },
+
+    currentCall() {
+      const call = this.rtcCalls.find(({ me }) => me?.state === 'INCALL')
+      if (!call) return null
+      const _members = call.members.map((member) => ({ ...member, userObj: this.knownUser(member.user_uid) }))
+      return { ...call, _members, host: this.config.host }
+    },
+  },
+
+  created() {
+    this.when(this, 'connected', () => loadCurrentCalls(this))
+  },
+
+  methods: {
+    rtcSyncCall(call) {
+      if (call) CallObjs(this.callObjStore).upsert([call].flat(), 'COMPARE')
+    },
+
+    rtcStartCall(callType, uid, caseType) {
+      return this.wsApi('rtc-start-call', { callType, uid, caseType })
+    },
+
+    async rtcJoinCall(callUid) {
+      const { buildInfo } = this
+      return orFail(await this.wsApi('rtc-join-call', { callUid, buildInfo })).data
+    },
+
+    async rtcDailyRoomToken(callUid) {
+      return orFail(await this.wsApi('rtc-daily-room-token', { callUid })).token
+    },
+
+    rtcLeaveCall(callUid) {
+      void this.wsApi('rtc-leave-call', { callUid })
+    },
+
+    rtcDeclineCall(callUid) {
+      void this.wsApi('rtc-decline-call', { callUid })
+    },
+
+    rtcKillDailyInstances(callUid) {
+      void this.wsApi('rtc-kill-daily-instances', { callUid })
+    },
+
+    rtcLogMsTeamsZoziLaunch() {
+      void this.wsApi('report-ms-teams-zozi-launch')
+    },
+
+    shrinkActiveCall() {
+      const { callLink } = window
+      if (callLink && callLink.callView !== 'tile') callLink.callView = 'tile'
+    },
+
+    'on-rtc-sync-call'(call) {
+      this.rtcSyncCall(call)
+    },
+
+    'on-rtc-kill-call'(callUid) {
+      endCall(this, callUid)
+    },
+
+    'on-rtc-kill-daily-instance'() {
+      this.trigger('rtc-kill-daily-instance')
+    },
+
+    // The video service connects the participants.
+    'on-rtc-peer-offer': ignored,
+    'on-rtc-peer-answer': ignored,
+    'on-rtc-peer-ice-relay': ignored,
+  },
+})

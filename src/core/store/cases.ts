@@ -1,2 +1,238 @@
+import { inPieces } from '../in-pieces'
+import { unique } from '../list'
+import { LookUp } from '../look-up'
+import type { LoadStates, Page } from '../paged-list'
+import { loadPage, pageOf } from '../paged-list'
+import { perRoot } from '../per-root'
+import type { DataOf, Envelope, PushHandlers, ReplyOf } from '../protocol'
+import type { CaseCursor, CasePushes, TeamCasesQuery } from '../protocol/cases'
+import type { CaseRecord } from '../records/cases'
+import { Cases } from '../records/cases'
+import { KnownTeams } from '../records/teams'
+import type { Root } from '../root'
+import { rootMixin } from '../root-mixin'
+import { fileCases, ownCases } from './case-index'
+
 /** Cases and their lists. */
-export interface CasesStore {}
+export interface CasesStore extends PushHandlers<CasePushes> {
+  casesStore: CaseRecord[]
+  casesLoadStates: LoadStates<CaseCursor>
+
+  /** What the user claimed for the team that got it, and what came to the user's individual team. */
+  readonly myClaimedAndIncomingCases: CaseRecord[]
+  readonly unreadIncomingCasesCount: number
+  /** The cases that ask something of the user. */
+  readonly toActionCases: CaseRecord[]
+  readonly toActionCaseKeys: string[]
+
+  pushCase(cases: Partial<CaseRecord> | Partial<CaseRecord>[]): void
+  /** The record at once; its fields fill in when the server answers. */
+  knownCase(case_key: string | null | undefined): CaseRecord
+  knownCase(case_keys: string[]): CaseRecord[]
+  /** Makes room for cases without asking for them. */
+  bulkCaseInit(case_keys: string[]): void
+  /** Asks for these cases, also again, and settles when their records are there. */
+  getKnownCase(case_keys: string | string[]): Promise<void>
+  getCaseObjs(query: DataOf<'get-case-objs'>): Promise<ReplyOf<'get-case-objs'>>
+  /** One page of cases. A page that was loaded before is not asked for again unless forced. */
+  getMyTeamCases(query: TeamCasesQuery, options?: { forceFetch?: boolean }): Promise<Page<CaseCursor>>
+  syncClosedTeamCases(team_uid: string): Promise<void>
+  /** Lets every list ask the server again. */
+  resetCasesLoadStates(): void
+  caseAddLabel(team_uid: string, case_id: number, label: string): Promise<Envelope>
+  caseRemoveLabel(team_uid: string, case_id: number, label: string): Promise<Envelope>
+}
+
+const teamOf = (case_key: string) => case_key.split(':')[0]!
+
+/** The case lists that are on their way, by team. */
+const listLoads = perRoot(
+  () => new Map<string, Promise<unknown>>(),
+  (root) => root.casesStore,
+)
+
+/** The cases that were pushed, each with the running number of its latest push. */
+const pushes = perRoot(
+  () => ({ count: 0, latest: new Map<string, number>() }),
+  (root) => root.casesStore,
+)
+
+/** Stores an answer in pieces. A push that comes between two of them is newer than the rest of the answer. */
+async function storeAnswer(root: Root, answer: Partial<CaseRecord>[]) {
+  const { count, latest } = pushes(root)
+  const isOvertaken = ({ case_key }: Partial<CaseRecord>) => (latest.get(case_key!) ?? 0) > count
+  await inPieces(answer, (cases) => root.pushCase(cases.filter((item) => !isOvertaken(item))))
+}
+
+/** Asks for many of a team's cases; until they are there, none of them is asked for by itself. */
+async function fetchTeamCases(root: Root, query: TeamCasesQuery | { team_uid: string; state: 'CLOSED' }) {
+  const loading = root.getCaseObjs(query).then(async (reply) => {
+    if (reply.data) await storeAnswer(root, reply.data)
+    else console.warn('The cases could not be loaded:', reply.error)
+    return reply
+  })
+  const loads = listLoads(root)
+  const { team_uid } = query
+  if (team_uid) loads.set(team_uid, loading)
+  try {
+    return await loading
+  } finally {
+    if (team_uid && loads.get(team_uid) === loading) loads.delete(team_uid)
+  }
+}
+
+async function fetchCases(root: Root, case_keys: string[]) {
+  if (!case_keys.length) return
+  const { data, error } = await root.getCaseObjs({ case_keys })
+  if (!data) return console.warn('Cases could not be loaded:', error)
+  // What the answer lacks is gone, or no longer for the user to see.
+  const known = Cases(root.casesStore)
+  const answered = new Set(data.map((item) => item.case_key))
+  const gone = case_keys.flatMap((key) => (answered.has(key) ? [] : (known.get(key) ?? [])))
+  for (const record of gone) record._loadState = 'NOT_FOUND'
+  fileCases(root, gone)
+  await storeAnswer(root, data)
+}
+
+const isLoaded = (root: Root, case_key: string) => !!Cases(root.casesStore).get(case_key)?.subject
+
+async function fetchAfterLists(root: Root, case_keys: string[]) {
+  await Promise.allSettled(case_keys.map((key) => listLoads(root).get(teamOf(key))))
+  await fetchCases(
+    root,
+    case_keys.filter((key) => !isLoaded(root, key)),
+  )
+}
+
+const caseLookUp = perRoot(
+  (root) =>
+    new LookUp(async (keys) => {
+      // What is missing while its team's list is on its way mostly comes with the list.
+      const comesWithList = (key: string) => !isLoaded(root, key) && listLoads(root).has(teamOf(key))
+      const later = keys.filter(comesWithList)
+      const now = keys.filter((key) => !comesWithList(key))
+      await Promise.all([fetchCases(root, now), fetchAfterLists(root, later)])
+    }),
+  (root) => root.casesStore,
+)
+
+const cursorOf = (last: Partial<CaseRecord>): CaseCursor => ({
+  case_key: last.case_key!,
+  group_uid: last.group_uid ?? null,
+  team_uid: last.team_uid ?? null,
+  case_id: last.case_id ?? null,
+  date_created: last.date_created ?? null,
+  last_message_timestamp: last.last_message_timestamp ?? null,
+})
+
+export const _cases = rootMixin<CasesStore>()({
+  data: () => ({ casesStore: [], casesLoadStates: {} }),
+
+  computed: {
+    myClaimedAndIncomingCases() {
+      const known = Cases(this.casesStore)
+      const claimed = [...ownCases(this).claimed].map((key) => known.get(key, true))
+      const { individual_team_uid } = this.userObj
+      const incoming = KnownTeams(this.knownTeamsStore).get(individual_team_uid)?.cases ?? []
+      return unique([...claimed, ...incoming])
+    },
+
+    unreadIncomingCasesCount() {
+      const { cases, teamCases } = this.unreads
+      return unique([...cases.incomingMyCases, ...teamCases.claimed]).length
+    },
+
+    toActionCases() {
+      const known = Cases(this.casesStore)
+      return this.toActionCaseKeys.map((key) => known.get(key, true))
+    },
+
+    toActionCaseKeys() {
+      return [...ownCases(this).toAction]
+    },
+  },
+
+  created() {
+    this.when(this, 'connected', () => {
+      // What the server pushed while the connection was away is missing from the loaded pages.
+      this.resetCasesLoadStates()
+      const known = Cases(this.casesStore)
+      caseLookUp(this).retry((key) => known.has(key) && known.get(key)?._loadState !== 'OK')
+      // Nor do the pages tell that somebody else has taken over a case meanwhile.
+      const own = this.myClaimedAndIncomingCases.filter((record) => record.state === 'OPEN')
+      void this.getKnownCase([...own.map((record) => record.case_key), ...this.toActionCaseKeys])
+    })
+  },
+
+  methods: {
+    pushCase(cases) {
+      const known = Cases(this.casesStore)
+      const list = [cases].flat().map((item): Partial<CaseRecord> => {
+        const stored = known.get(item.case_key)
+        const isThere = (item.subject ?? stored?.subject) && !(item.deleted ?? stored?.deleted)
+        return { ...item, _loadState: isThere ? 'OK' : 'NOT_FOUND' }
+      })
+      fileCases(this, known.upsert(list, 'COMPARE'))
+    },
+
+    knownCase: function (this: Root, key: string | string[] | null | undefined) {
+      if (Array.isArray(key)) return key.map((one) => this.knownCase(one))
+      // A case that is not known yet has no place in the store.
+      if (!key) return Cases([]).get('', true)
+      const record = Cases(this.casesStore).get(key, true)
+      if (!record.subject) caseLookUp(this).want(key)
+      return record
+    } as CasesStore['knownCase'],
+
+    bulkCaseInit(case_keys) {
+      Cases(this.casesStore).bulkInit(case_keys)
+    },
+
+    getKnownCase(case_keys) {
+      return caseLookUp(this).load([case_keys].flat().filter(Boolean))
+    },
+
+    getCaseObjs(query) {
+      return this.wsApi('get-case-objs', query)
+    },
+
+    getMyTeamCases(query, { forceFetch } = {}) {
+      const load = async () => {
+        const reply = await fetchTeamCases(this, query)
+        const error = reply.data ? reply.error : (reply.error ?? 'Something went wrong.')
+        return pageOf({ ...reply, error }, (record) => record.case_key!, cursorOf)
+      }
+      return loadPage(this.casesLoadStates, query, load, forceFetch)
+    },
+
+    async syncClosedTeamCases(team_uid) {
+      await fetchTeamCases(this, { team_uid, state: 'CLOSED' })
+    },
+
+    resetCasesLoadStates() {
+      this.casesLoadStates = {}
+    },
+
+    caseAddLabel(team_uid, case_id, label) {
+      return this.wsApi('team-case-add-label', { team_uid, case_id, label })
+    },
+
+    caseRemoveLabel(team_uid, case_id, label) {
+      return this.wsApi('team-case-remove-label', { team_uid, case_id, label })
+    },
+
+    'on-case-push'(cases) {
+      this.pushCase(cases)
+      const known = Cases(this.casesStore)
+      const noted = pushes(this)
+      noted.count++
+      for (const item of [cases].flat()) {
+        const record = known.get(item.case_key!, true)
+        const { case_key, team_uid, group_uid, date_created, status_weight, priority_weight } = record
+        noted.latest.set(case_key, noted.count)
+        this.trigger('on-case-update', { team_uid, case_key, date_created, status_weight, priority_weight })
+        if (group_uid) this.knownChatThreadGroup(group_uid)
+      }
+    },
+  },
+})

@@ -1,21 +1,346 @@
-import type { DataOf, Envelope, ReplyOf, RequestArguments, RequestName } from '../protocol'
+import { markRaw } from 'vue'
+import { consoleReport } from '../error-reporting'
+import { useEventTracer } from '../event-tracer'
+import { askServer } from '../http'
+import { perRoot } from '../per-root'
+import { persist, PersistTool } from '../persist'
+import { patchGeneralData, patchUserData } from '../persist-migrations'
+import type { Envelope } from '../protocol'
+import { useI18n, useI18nActions } from '../region'
+import type { Root } from '../root'
+import { rootMixin } from '../root-mixin'
+import { logger, YarvClient } from '../socket'
+import type { ClosedSocket, Push, SocketState } from '../socket/messages'
 
-/** The realtime channel and `wsApi`, the one request call of every store. */
+/** The realtime channel: when it connects, and what becomes of what it reports. */
 export interface ConnectionStore {
+  /** None until the root is created. */
+  yarv: YarvClient | null
   /** True at once when the server accepts us, false 5 s after the channel is lost at the earliest. */
   wsConnected: boolean
+  /** Attempts to reconnect since the server last accepted us. */
+  wsConnectionAttempts: number
+  /** Whether a lost connection is looked after. */
+  wsAutoReconnect: boolean
+  /** Only "OK" lets a connection start; "maintenance" makes the app show its notice. */
+  serverStatus: string
+  /** Staff see no notice about the server. */
+  readonly disableServerStatus: boolean
   /** Names of the first loads that are done since signing in. */
   wsComplete: string[]
   wsCompleted(name: string): void
   wsReady(name: string): boolean
+
+  /** Makes the socket client anew, with a new worker when the old one does not answer. */
+  initYarv(recreate?: boolean): void
+  /** Connects soon; several calls make one attempt. The reason is only logged. */
   wsConnect(reason: string): void
-  /**
-   * Sends one request. Never throws: whoever waits gets an envelope, with `error`
-   * when the connection or the answer was lost.
-   */
-  wsApi<N extends RequestName>(name: N, ...args: RequestArguments<N>): Promise<ReplyOf<N>>
-  /** Whether an answer is a success. Otherwise its error is shown. */
-  succeeded(reply: Envelope | void): boolean
+  /** Tries again, after growing pauses, until the server accepts us. `base` is the first pause in ms. */
+  wsReconnect(reason: string, base: number): void
+  serverStatusCheck(): Promise<string>
+  /** Whether the worker answers; one that does not is replaced. Nothing where there is no worker. */
+  workerCheck(): Promise<boolean | undefined>
+  /** Runs after each acceptance and before "connected". */
+  preConnect(): void
+  handleOnline(): Promise<void>
+  handleOffline(): void
 }
 
-export type { DataOf }
+type Timer = ReturnType<typeof setTimeout>
+
+const wait = (delay: number) => new Promise((resolve) => setTimeout(resolve, delay))
+
+/** With these reasons the server, or another tab, ends the session. */
+const signOutReasons = ['AUTH_FAIL', 'AUTH_TIMEOUT', 'LOGOUT', 'MICROSOFT_MISMATCH', 'kick_maintenance']
+
+/** However long the server was away, a screen on a ward is back soon after it (ms). */
+const longestPause = 120_000
+
+const trace = (...entry: Parameters<ReturnType<typeof useEventTracer>['trace']>) =>
+  useEventTracer().trace(...entry)
+
+const effortsOf = perRoot(() => ({
+  /** The next attempt, and the one after it if the server accepts none. */
+  connecting: undefined as Timer | undefined,
+  retrying: undefined as Timer | undefined,
+  /** Decides whether the channel is lost. */
+  losing: undefined as Timer | undefined,
+  checkingStatus: undefined as Timer | undefined,
+  /** The phone app sleeps. */
+  isPaused: false,
+  workerName: '',
+  life: new AbortController(),
+}))
+
+const firstPause = (root: Root) => (root.browserFocus && navigator.onLine ? 1000 : 10_000)
+
+/** Looks after a lost connection unless it was given up on purpose. */
+function keepTrying(root: Root, reason: string) {
+  if (root.wsAutoReconnect && !effortsOf(root).isPaused) root.wsReconnect(reason, firstPause(root))
+}
+
+function retryAfter(root: Root, pause: number, retry: () => void) {
+  const efforts = effortsOf(root)
+  clearTimeout(efforts.retrying)
+  efforts.retrying = setTimeout(() => {
+    efforts.retrying = undefined
+    retry()
+  }, pause)
+}
+
+async function connect(root: Root) {
+  const efforts = effortsOf(root)
+  await root.workerCheck()
+  const { user_uid: username, token } = root.userObj
+  const { apiHost, buildInfo, isGuestApp = false } = root.config
+  const mayConnect = root.serverStatus === 'OK' && !efforts.isPaused && /^https?:/.test(apiHost)
+  if (!mayConnect || !username || !token || root.yarv?.isAccepted) return
+  const path = root.$route?.path ?? ''
+  root.yarv?.connect({ username, token, appType: buildInfo.appType, isGuestApp, path })
+  if (!efforts.retrying) retryAfter(root, firstPause(root), () => keepTrying(root, 'not accepted'))
+}
+
+/** Short breaks go unnoticed. */
+function followState(root: Root, state: SocketState) {
+  const efforts = effortsOf(root)
+  if (state === 'CONNECTED' || !root.wsConnected) {
+    clearTimeout(efforts.losing)
+    efforts.losing = undefined
+    root.wsConnected = state === 'CONNECTED'
+    return
+  }
+  efforts.losing ??= setTimeout(() => {
+    efforts.losing = undefined
+    root.wsConnected = !!root.yarv?.isAccepted
+    if (!root.wsConnected) keepTrying(root, 'connection lost')
+  }, 5000)
+}
+
+function receive(root: Root, push: Push) {
+  if (typeof push === 'string') return trace('yarv:onmessage', undefined, { unhandled: true })
+  const [event, data] = push
+  const handler = (root as unknown as Record<string, unknown>)[`on-${event}`]
+  const isHandled = typeof handler === 'function'
+  trace(`yarv:onmessage:${event}`, data, isHandled ? {} : { unhandled: true })
+  if (isHandled) handler(data)
+}
+
+function closed(root: Root, { reason, code }: ClosedSocket) {
+  trace('yarv:onclose', { reason, code })
+  if (signOutReasons.includes(reason)) return void root.postUserLogout(reason)
+  if (reason !== 'PAUSE') {
+    // Nothing to do where the socket has opened itself again by then.
+    if (root.wsAutoReconnect) root.wsConnect(`closed ${code} ${reason}`)
+    return
+  }
+  const efforts = effortsOf(root)
+  efforts.isPaused = true
+  clearTimeout(efforts.connecting)
+  clearTimeout(efforts.retrying)
+  efforts.retrying = undefined
+}
+
+function handleLogin(root: Root) {
+  persist.user = root.userObj.user_uid
+  patchUserData()
+  trace('login-success')
+}
+
+function handleLogout() {
+  persist.user.off()
+  persist.user = null
+}
+
+/** The page may be closed before it is seen again. */
+function uploadTraces(root: Root) {
+  if (!document.hidden || !root.userTrace) return
+  trace('visibilitychange', 'hidden')
+  void root.sendEventTraces()
+}
+
+async function changeRegion(root: Root) {
+  // A guest's session is known in one region only.
+  if (root.config.isGuestApp && root.userObj.token) await root.userLogout('Region Changed')
+  root.initYarv()
+}
+
+const unprefixed = new PersistTool()
+
+/** All tabs read the same name and so share one worker. */
+const workerName = () => unprefixed.getItem('yarvWorkerName', 'Yarv-Ws-Worker-1', { raw: true })
+
+/** Leaves a worker that does not answer. All tabs find the same next one, also when they look at once. */
+function replaceWorker(name: string) {
+  if (workerName() !== name) return
+  const number = Number(name.split('-').at(-1))
+  unprefixed.setItem('yarvWorkerName', `Yarv-Ws-Worker-${number + 1}`)
+}
+
+export const connection = rootMixin<ConnectionStore>()({
+  data: () => ({
+    yarv: null,
+    wsConnected: false,
+    wsConnectionAttempts: 0,
+    wsAutoReconnect: true,
+    serverStatus: 'OK',
+    wsComplete: [],
+  }),
+
+  computed: {
+    disableServerStatus() {
+      return ['ADMIN', 'DEV', 'SALES'].some((auth) => this.userObj.auths?.includes(auth))
+    },
+  },
+
+  watch: {
+    '$route.path': (path: string) => trace('routeChange', path),
+  },
+
+  created() {
+    patchGeneralData()
+    this.when(this, 'login-success', () => handleLogin(this))
+    this.when(this, 'logout-complete', handleLogout)
+    this.when(this, 'resume', () => {
+      void useI18nActions(this.config).checkRegion()
+      if (effortsOf(this).isPaused) this.wsConnect('resume')
+    })
+    const { signal } = effortsOf(this).life
+    window.addEventListener('online', this.handleOnline, { signal })
+    window.addEventListener('offline', this.handleOffline, { signal })
+    document.addEventListener('visibilitychange', () => uploadTraces(this), { signal })
+    this.initYarv()
+    this.$watch(
+      () => useI18n().appRegion.value,
+      () => changeRegion(this),
+    )
+  },
+
+  unmounted() {
+    const { life, connecting, retrying, losing, checkingStatus } = effortsOf(this)
+    life.abort()
+    for (const timer of [connecting, retrying, losing, checkingStatus]) clearTimeout(timer)
+    this.yarv?.retire()
+  },
+
+  methods: {
+    initYarv(recreate) {
+      const efforts = effortsOf(this)
+      this.yarv?.retire()
+      followState(this, 'DISCONNECTED')
+      if (recreate) replaceWorker(efforts.workerName)
+      efforts.workerName = workerName()
+      void this.serverStatusCheck()
+
+      const { apiHost, threadType, buildInfo } = this.config
+      const isApple = window.phoneShell?.platform === 'ios' || buildInfo.safari
+      this.yarv = markRaw(
+        new YarvClient({
+          socketPath: `${apiHost.replace(/^http/, 'ws')}${isApple ? '/iws' : '/ws'}`,
+          threadType,
+          workerName: efforts.workerName,
+          debug: true,
+          session: () => this.userObj.token,
+          onmessage: (push) => receive(this, push),
+          onstatechange: (state) => {
+            trace('yarv:onstatechange', { state })
+            followState(this, state)
+          },
+          onauthenticated: () => {
+            trace('yarv:onauthenticated')
+            clearTimeout(efforts.retrying)
+            efforts.retrying = undefined
+            this.wsConnectionAttempts = 0
+            this.preConnect()
+            this.trigger('connected')
+          },
+          onconnect: () => trace('yarv:onconnect'),
+          ondenyauth: () => {
+            trace('yarv:ondenyauth')
+            void this.postUserLogout('!!WS deny auth')
+          },
+          onclose: (socket) => closed(this, socket),
+        }),
+      )
+      this.wsConnect('created')
+    },
+
+    wsConnect(reason) {
+      if (this.serverStatus !== 'OK') return
+      logger('connect:', reason)
+      const efforts = effortsOf(this)
+      efforts.isPaused = false
+      clearTimeout(efforts.connecting)
+      efforts.connecting = setTimeout(() => void connect(this), 100)
+    },
+
+    wsReconnect(reason, base) {
+      if (this.wsConnected || !this.userObj.token) return
+      this.wsConnect(reason)
+      const attempts = ++this.wsConnectionAttempts
+      retryAfter(this, Math.min(attempts ** 2 * base, longestPause), () => this.wsReconnect(reason, base))
+    },
+
+    async serverStatusCheck() {
+      const efforts = effortsOf(this)
+      const before = this.serverStatus
+      try {
+        const { ok, body } = await askServer<Envelope & { status?: string }>(
+          `${this.config.apiHost}/api/status`,
+        )
+        if (!ok && body.error) throw new Error(body.error)
+        if (body.status) this.serverStatus = body.status
+      } catch (failure) {
+        console.warn('The server does not tell its status:', failure)
+      }
+      clearTimeout(efforts.checkingStatus)
+      if (this.serverStatus !== 'OK')
+        efforts.checkingStatus = setTimeout(() => void this.serverStatusCheck(), 60_000)
+      else if (before !== 'OK') keepTrying(this, 'server is back')
+      return this.serverStatus
+    },
+
+    async workerCheck() {
+      const { yarv, config } = this
+      if (!yarv || config.threadType?.startsWith('inline')) return undefined
+      const isQuick = await yarv.workerCheck()
+      await wait(1000)
+      if (isQuick || (await yarv.pingCheck())) return true
+      if (yarv === this.yarv) {
+        const { user_uid } = this.userObj
+        const { appType } = config.buildInfo
+        consoleReport('workerCheck failed, reloading app', 'warn', {
+          appType,
+          timestamp: Date.now(),
+          user_uid,
+        })
+        this.initYarv(true)
+      }
+      return false
+    },
+
+    preConnect() {
+      if (!this.config.purgeOnInit) return
+      this.config.purgeOnInit = false
+      const { lastLogin } = this
+      this.cleanLocal(true)
+      this.lastLogin = lastLogin
+    },
+
+    async handleOnline() {
+      logger('Internet online')
+      await useI18nActions(this.config).checkRegion()
+      this.wsConnectionAttempts = 0
+      if (this.wsAutoReconnect) this.wsReconnect('online', firstPause(this))
+    },
+    handleOffline() {
+      logger('Internet offline')
+    },
+
+    wsCompleted(name) {
+      if (!this.wsComplete.includes(name)) this.wsComplete.push(name)
+    },
+    wsReady(name) {
+      return this.wsComplete.includes(name)
+    },
+  },
+})

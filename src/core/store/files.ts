@@ -1,2 +1,174 @@
-/** File buckets and uploads. */
-export interface FilesStore {}
+import { toRaw } from 'vue'
+import type { Envelope, PushHandlers } from '../protocol'
+import type { FilePushes, FileQuery } from '../protocol/files'
+import type { BucketObj, FileObj } from '../records/files'
+import { BucketObjs, FileObjs } from '../records/files'
+import { sameContent } from '../records/upsertable'
+import type { Root } from '../root'
+import { rootMixin } from '../root-mixin'
+
+/** A picked file on its way into a bucket. */
+export interface FileToUpload {
+  bucket: string
+  name: string
+  /** The content as a data URL. */
+  dataURI: string
+  mime?: string
+  [other: string]: unknown
+}
+
+/** The shared files of conversations and teams, whose uid names their bucket. */
+export interface FilesStore extends PushHandlers<FilePushes> {
+  /** The page that a file screen shows of each bucket. */
+  bucketObjStore: BucketObj[]
+  filesObjStore: FileObj[]
+
+  bucketData(bucket: string): BucketObj
+  bucketFilesCount(bucket: string): number
+  /** How many files others have added since the page was loaded. */
+  bucketPendingUpdates(bucket: string): number
+  fileData(fileUid: string): FileObj | undefined
+  /** The files of the loaded page, newest first. */
+  bucketFiles(bucket: string): FileObj[]
+  /** The loaded page at once; loads it when it is missing, or when the first page is wanted and another is there. */
+  knownFiles(bucket: string, query?: FileQuery): FileObj[]
+  getFiles(bucket: string, query?: FileQuery): Promise<void>
+  /** Fails when the file is not stored, with a text to show. */
+  uploadFile(file: FileToUpload, signal?: AbortSignal): Promise<Envelope<FileObj>>
+  filePin(bucket: string, fileUid: string, msgId?: number): Promise<Envelope>
+  fileUnpin(bucket: string, fileUid: string): Promise<Envelope>
+  /** Forgets the page when its screen closes. */
+  bucketDisconnect(bucket: string): void
+  _filesRefresh(bucket: string): void
+}
+
+interface PageRequest {
+  query: FileQuery
+  refused?: boolean
+}
+
+/** What was last asked for of each page. A late answer to an earlier question must not replace the page. */
+const lastRequests = new WeakMap<BucketObj, PageRequest>()
+
+const pageOf = (root: Root, bucket: string) => BucketObjs(root.bucketObjStore).get(bucket)
+
+const lastRequest = (page: BucketObj | undefined) => page && lastRequests.get(toRaw(page))
+
+const pinOf = (context_id: string, item_id: string) => ({ context_id, item_id, item_type: 'file' as const })
+
+const uploadFailed = 'Upload Failed, please try again'
+
+export const _files = rootMixin<FilesStore>()({
+  data: () => ({ bucketObjStore: [], filesObjStore: [] }),
+
+  created() {
+    this.when(this, 'connected', () => {
+      for (const page of this.bucketObjStore) {
+        const request = lastRequest(page)
+        if (request?.refused) void this.getFiles(page.bucket, request.query)
+      }
+    })
+  },
+
+  methods: {
+    bucketData(bucket) {
+      return BucketObjs(this.bucketObjStore).get(bucket, true)
+    },
+
+    bucketFilesCount(bucket) {
+      return this.bucketData(bucket).total
+    },
+
+    bucketPendingUpdates(bucket) {
+      return this.bucketData(bucket).pending_updates
+    },
+
+    fileData(fileUid) {
+      return FileObjs(this.filesObjStore).get(fileUid)
+    },
+
+    bucketFiles(bucket) {
+      return this.bucketData(bucket)
+        .file_uids.map((uid) => this.fileData(uid))
+        .filter((file) => file !== undefined)
+        .sort((a, b) => (b.date_added ?? 0) - (a.date_added ?? 0))
+    },
+
+    knownFiles(bucket, query = {}) {
+      const page = this.bucketData(bucket)
+      const isMissing = !page.fetched || (query.offset === 0 && page.offset !== 0)
+      // A view reads this whenever it draws: what is on its way or was refused is not asked for again.
+      if (isMissing && !sameContent(lastRequest(page)?.query, query)) void this.getFiles(bucket, query)
+      return this.bucketFiles(bucket)
+    },
+
+    async getFiles(bucket, query = {}) {
+      const request: PageRequest = { query }
+      lastRequests.set(toRaw(this.bucketData(bucket)), request)
+      const { data, total = 0, error } = await this.wsApi('files-list', { bucket, opts: query })
+      if (data) FileObjs(this.filesObjStore).upsert(data, 'COMPARE')
+      if (lastRequest(pageOf(this, bucket)) !== request) return
+
+      const pages = BucketObjs(this.bucketObjStore)
+      if (!data) {
+        console.warn('Files could not be loaded:', error)
+        request.refused = true
+        pages.upsert({ bucket, file_uids: [], fetched: false }, 'COMPARE')
+        return
+      }
+      const { offset = 0, limit = 5, filters = {} } = query
+      const file_uids = data.map((file) => file.file_uid)
+      pages.upsert(
+        { bucket, file_uids, fetched: true, total, offset, limit, filters, pending_updates: 0 },
+        'COMPARE',
+      )
+    },
+
+    async uploadFile(file, signal) {
+      const response = await fetch(`${this.config.apiHost}/api/upload`, {
+        method: 'POST',
+        headers: {
+          Accept: 'application/json',
+          'Content-Type': 'application/json',
+          'X-Auth-Token': this.userObj.token ?? '',
+        },
+        body: JSON.stringify(file),
+        signal,
+      })
+      if (response.status === 413) throw new Error('File Too Large', { cause: 413 })
+      const answer = (await response.json().catch(() => ({}))) as Envelope<FileObj>
+      if (!response.ok || answer.error || !answer.data) throw new Error(answer.error || uploadFailed)
+      if (answer.data.bucket) this._filesRefresh(answer.data.bucket)
+      return answer
+    },
+
+    async filePin(bucket, fileUid, msgId) {
+      const reply = await this.wsApi('item-pin', { ...pinOf(bucket, fileUid), msg_id: msgId })
+      this._filesRefresh(bucket)
+      return reply
+    },
+
+    async fileUnpin(bucket, fileUid) {
+      const reply = await this.wsApi('item-unpin', pinOf(bucket, fileUid))
+      this._filesRefresh(bucket)
+      return reply
+    },
+
+    bucketDisconnect(bucket) {
+      BucketObjs(this.bucketObjStore).remove(bucket)
+    },
+
+    _filesRefresh(bucket) {
+      const page = pageOf(this, bucket)
+      if (!page?.fetched) return
+      const { offset, limit, filters } = page
+      void this.getFiles(bucket, { offset, limit, filters })
+    },
+
+    'on-new-file'({ bucket, user_uid }) {
+      if (user_uid === this.userObj.user_uid) return
+      const page = pageOf(this, bucket)
+      if (page?.fetched) page.pending_updates++
+    },
+  },
+})

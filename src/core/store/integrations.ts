@@ -1,2 +1,168 @@
+import { toRaw } from 'vue'
+import { debounce } from '../debounce'
+import { perRoot } from '../per-root'
+import type { Envelope } from '../protocol'
+import type { IntegrationChange, IntegrationForm } from '../protocol/integrations'
+import type { Integration } from '../records/integrations'
+import { Integrations } from '../records/integrations'
+import type { Root } from '../root'
+import { rootMixin } from '../root-mixin'
+
+/** A clinical system that can pass patients into Zozi. */
+export interface IntegrationProduct {
+  type: string
+  alias: string
+  desc: string
+  /** The maker's page. */
+  productLink?: string
+}
+
+/** An integration with what the catalogue says of its kind. */
+export type MyIntegration = Omit<Integration, 'integration'> & { integration?: IntegrationProduct }
+
 /** Connections to practice systems. */
-export interface IntegrationsStore {}
+export interface IntegrationsStore {
+  myIntegrationsStore: Integration[]
+  /** The systems that can be connected. */
+  integrations: IntegrationProduct[]
+  /** Copies, last used first. Reading them loads them. */
+  myIntegrations: MyIntegration[]
+
+  /** The loaded records, nothing when they could not be loaded. With keys, only those are stored. */
+  getMyIntegrations(only?: string[]): Promise<Integration[] | undefined>
+  newIntegration(form: IntegrationForm): Promise<Envelope<Integration>>
+  changeIntegration(change: IntegrationChange): Promise<Envelope<Integration>>
+  /** Whether it succeeded; otherwise the error is shown. */
+  changeIntegrationStatus(status: { int_key: string; disabled: boolean }): Promise<boolean>
+  /** Whether it succeeded; otherwise the error is shown. */
+  removeIntegration(integration: MyIntegration): Promise<boolean>
+}
+
+const catalogue: IntegrationProduct[] = [
+  {
+    type: 'AGFA',
+    alias: 'Agfa HealthCare: Enterprise Imaging',
+    desc: 'Discover the latest Enterprise Imaging functionalities and workflows',
+    productLink: 'https://www.agfahealthcare.com/',
+  },
+  {
+    type: 'BESTPRAC',
+    alias: 'Best Practice Premiere (on-premise)',
+    desc: 'The Market Leader in Practice Management Software for GPs',
+    productLink: 'https://bpsoftware.net/',
+  },
+  {
+    type: 'CANON',
+    alias: 'Canon: Vitrea Read',
+    desc: 'Providing healthcare systems meaningful data - helping you unlock, analyze and share information',
+    productLink: 'https://global.medical.canon/',
+  },
+  {
+    type: 'GENIE',
+    alias: 'Genie Solutions: Genie (on-premise)',
+    desc: 'Step into the future with Practice Management Software that works the way you do',
+    productLink: 'https://www.geniesolutions.com.au/',
+  },
+  {
+    type: 'VURN',
+    alias: 'Vurn Group',
+    desc: 'Custom integration for the Vurn Group, a provider of cancer care',
+  },
+  {
+    type: 'CLARIO',
+    alias: 'InteleOrchestrator (was Clario SmartWorklist)',
+    desc: 'Cloud-Based, Vendor-Neutral, Zero-Footprint Radiology Worklist',
+    productLink: 'https://www.intelerad.com/',
+  },
+  {
+    type: 'KARISMA',
+    alias: 'Kestral: Karisma 3 & 4',
+    desc: 'Comprehensive software solution for a more streamlined workflow, featuring integrated reporting, billing and more',
+    productLink: 'https://www.kestral.com.au/',
+  },
+  {
+    type: 'MEDDIRECT',
+    alias: 'MedicalDirector (on-premise)',
+    desc: 'Clinical and Practice Management Software to enable ideal healthcare',
+    productLink: 'https://www.medicaldirector.com/',
+  },
+  {
+    type: 'VISAGE',
+    alias: 'Pro Medicus: Visage RIS',
+    desc: 'Comprehensive, enterprise-class and state-of-the-art Radiology Information System',
+    productLink: 'https://www.promed.com.au/',
+  },
+  {
+    type: 'VOYAGER',
+    alias: 'Voyager: Voyager PACS',
+    desc: 'Voyager PACS is a web-enabled, server-based PACS that provides medical images of any patient to any doctor, anytime, anywhere.',
+  },
+]
+
+const lastTouched = ({ last_used, create_date }: Pick<Integration, 'last_used' | 'create_date'>) =>
+  last_used || create_date || 0
+
+const store = (root: Root, data: Integration | Integration[]) =>
+  Integrations(root.myIntegrationsStore).upsert([data].flat(), 'COMPARE')
+
+const listLoad = perRoot((root) =>
+  debounce(async (only: string[]) => {
+    const { data, error } = await root.wsApi('my-integrations')
+    if (error) console.warn('Integrations could not be loaded:', error)
+    if (data) store(root, only.length ? data.filter(({ int_key }) => only.includes(int_key)) : data)
+    root.wsCompleted('my-integrations')
+    return data
+  }, 500),
+)
+
+/** The lists that were loaded because a view read them; somebody without integrations would be asked for ever. */
+const loadedByReading = new WeakSet<object>()
+
+export const _integrations = rootMixin<IntegrationsStore>()({
+  data: () => ({ myIntegrationsStore: [] }),
+
+  computed: {
+    integrations: () => catalogue,
+
+    myIntegrations() {
+      const list = toRaw(this.myIntegrationsStore)
+      if (!this.myIntegrationsStore.length && !loadedByReading.has(list)) {
+        loadedByReading.add(list)
+        void this.getMyIntegrations()
+      }
+      const copies = JSON.parse(JSON.stringify(this.myIntegrationsStore)) as Integration[]
+      return copies
+        .map((record) => ({ ...record, integration: catalogue.find(({ type }) => type === record.type) }))
+        .sort((a, b) => lastTouched(b) - lastTouched(a))
+    },
+  },
+
+  methods: {
+    getMyIntegrations(only = []) {
+      return listLoad(this)(only)
+    },
+
+    newIntegration(form) {
+      return this.wsApi('new-integration', form)
+    },
+
+    async changeIntegration(change) {
+      const reply = await this.wsApi('change-integration', change)
+      if (reply.data) store(this, reply.data)
+      return reply
+    },
+
+    async changeIntegrationStatus(status) {
+      const reply = await this.wsApi('change-integration-status', status)
+      if (reply.data) store(this, reply.data)
+      return this.succeeded(reply)
+    },
+
+    async removeIntegration({ integration: _product, ...record }) {
+      const reply = await this.wsApi('change-integration', { ...record, expired: true })
+      const removed = this.succeeded(reply)
+      if (removed) Integrations(this.myIntegrationsStore).remove(record.int_key)
+      return removed
+    },
+  },
+})

@@ -1,2 +1,302 @@
-/** Organisations, their members, teams, patients and posts. */
-export interface OrgsStore {}
+import { accepted, askServer } from '../http'
+import { LookUp } from '../look-up'
+import { perRoot } from '../per-root'
+import type { DataOf, Envelope, PushHandlers, ReplyOf } from '../protocol'
+import type { OrgForm, OrgLevelChange, OrgPushes, OrgRecord, OrgTeamsQuery } from '../protocol/orgs'
+import type { KnownOrg } from '../records/orgs'
+import { KnownOrgs } from '../records/orgs'
+import type { Root } from '../root'
+import { rootMixin } from '../root-mixin'
+import type { OrgPatientsStore } from './org-patients'
+import { _orgPatients } from './org-patients'
+import type { OrgPostsStore } from './org-posts'
+import { _orgPosts, countUnreadPosts, ownMember } from './org-posts'
+
+type MembershipPushes = Pick<OrgPushes, 'org-push' | 'org-user-context-push'>
+type OneOrMore = string | string[]
+
+interface LevelChange extends Omit<OrgLevelChange, 'org_uids' | 'user_uids'> {
+  org_uids: OneOrMore
+  /** Without anybody, the user is meant. */
+  user_uids?: OneOrMore
+  user_uid?: string
+}
+
+interface OrgRecordsStore extends PushHandlers<MembershipPushes> {
+  knownOrgStore: KnownOrg[]
+  /** The organisation that the route guard waits for. */
+  preloadOrgObj: KnownOrg | null
+
+  /** The organisations that the user belongs to or follows. */
+  myOrgs: KnownOrg[]
+  /** The user's only organisation. */
+  singleOrg: KnownOrg | null
+  myOrgPositions: {
+    org_uid: string
+    org_name: string | null
+    org_position: string
+    org_position_primary: boolean | null
+  }[]
+  /** The user's mail domain is pre-approved by an organisation that the user belongs to. */
+  hasOrgWithEmailDomain: boolean
+
+  /** Adds what the client derives: the user's level and the load state. */
+  orgMutate(org: OrgRecord): OrgRecord
+  /** The record at once; its fields fill in when the server answers. `force` asks in any case. */
+  knownOrg(org_uid: string, force?: boolean): KnownOrg
+  getKnownOrgs(uids: string[]): Promise<void>
+  getMyOrgs(): Promise<void>
+  getOrgTeams(org_uid: string, params?: OrgTeamsQuery): Promise<ReplyOf<'org-teams'>['data']>
+  suggestedOrgs(payload?: object): Promise<KnownOrg[]>
+  getOrgSSODetails(org_uid: string): Promise<unknown>
+
+  orgCreate(form: OrgForm): Promise<ReplyOf<'org-create'>>
+  orgUpdate(form: DataOf<'org-update'>): Promise<Envelope>
+  /** The organisation is not stored. */
+  orgGet(org_uid: string): Promise<Envelope<OrgRecord>>
+  orgFollow(org_uid: string): Promise<Envelope>
+  orgUnfollow(org_uid: string): Promise<Envelope>
+  orgSaveImage(image: DataOf<'org-save-image'>): Promise<Envelope>
+  orgGetZoziMeta(org_uid: string): Promise<ReplyOf<'org-get-sso-metadata-xml'>>
+  orgGetADToken(org_uid: string): Promise<ReplyOf<'org-get-ad-provisioning-token'>>
+  orgGenerateProvisioningToken(org_uid: string): Promise<ReplyOf<'org-generate-provisioning-token'>>
+  orgRemoveTeam(org_uid: string, team_uid: string, remove_members?: boolean): Promise<Envelope>
+  orgReactivateTeam(org_uid: string, team_uid: string): Promise<Envelope>
+  orgUpdateMemberPosition(
+    org_uid: string,
+    user_uid: string,
+    org_position?: string | null,
+    org_position_primary?: boolean | null,
+  ): Promise<Envelope>
+  orgMemberMetrics(org_uid: string): Promise<ReplyOf<'org-member-metrics'>>
+
+  /** This and the five below fail with "Missing parameter" before anything is sent. */
+  orgChangeLevel(change: LevelChange): Promise<Envelope>
+  orgRemoveMember(org_uids: OneOrMore, user_uids: OneOrMore, opts?: OrgLevelChange['opts']): Promise<Envelope>
+  orgRequestJoin(org_uids: OneOrMore, context?: string): Promise<Envelope>
+  orgRequestJoinAccept(org_uids: OneOrMore, user_uid: string): Promise<Envelope>
+  orgSendInvite(org_uids: OneOrMore, user_uids: OneOrMore): Promise<Envelope>
+  orgAcceptInvite(org_uids: OneOrMore): Promise<Envelope>
+}
+
+/** Organisations with their members, news, teams and patients. */
+export interface OrgsStore extends OrgRecordsStore, OrgPostsStore, OrgPatientsStore {}
+
+function storeOrgs(root: Root, orgs: OrgRecord[]) {
+  const stored = KnownOrgs(root.knownOrgStore).upsert(orgs, 'COMPARE')
+  for (const org of stored) countUnreadPosts(root, org)
+}
+
+const lookUp = perRoot(
+  (root) =>
+    new LookUp(async (uids) => {
+      const { data, error } = await root.wsApi('org-get', { org_uid: uids })
+      if (!data) return console.warn('Organisations could not be loaded:', error)
+      root['on-org-push'](data)
+      for (const uid of uids) {
+        const org = KnownOrgs(root.knownOrgStore).get(uid)
+        if (org?._loadState === 'LOAD') org._loadState = 'NOT_FOUND'
+      }
+    }),
+  (root) => root.knownOrgStore,
+)
+
+const domainsOf = ({ approve_domains }: KnownOrg): string[] =>
+  [approve_domains ?? []].flat().flatMap((domains) => domains.split(',').map((domain) => domain.trim()))
+
+export const _orgs = rootMixin<OrgRecordsStore>()({
+  mixins: [_orgPosts, _orgPatients],
+
+  data: () => ({ knownOrgStore: [], preloadOrgObj: null }),
+
+  computed: {
+    myOrgs() {
+      return this.knownOrgStore.filter(
+        (org) => !org.deleted && org.org_uid && (org.isFollower || ownMember(this, org.members)),
+      )
+    },
+    singleOrg() {
+      const [only, ...others] = this.myOrgs.filter((org) => org.level !== 'REMOVED')
+      return only && !others.length ? only : null
+    },
+    myOrgPositions() {
+      return this.myOrgs.flatMap(({ org_uid, org_name, members }) => {
+        const { level, org_position, org_position_primary = null } = ownMember(this, members) ?? {}
+        if (!org_position || !/^(ADMIN|MEMBER)/.test(level ?? '')) return []
+        return [{ org_uid, org_name, org_position, org_position_primary }]
+      })
+    },
+    hasOrgWithEmailDomain() {
+      const domain = this.userObj.email?.split('@').at(-1)
+      return this.myOrgs.some(
+        (org) =>
+          org.level &&
+          org.level !== 'REMOVED' &&
+          org.level !== 'FOLLOWER' &&
+          domainsOf(org).includes(`@${domain}`),
+      )
+    },
+  },
+
+  created() {
+    this.when(this, 'connected', async () => {
+      lookUp(this).retry((uid) => KnownOrgs(this.knownOrgStore).get(uid)?._loadState === 'LOAD')
+      if (this.config.isGuestApp) return
+      await this.getMyOrgs()
+      await this.getOrgPosts()
+    })
+  },
+
+  methods: {
+    orgMutate(org) {
+      if (org.members) org.level = ownMember(this, org.members)?.level ?? null
+      if ((!org.level || org.level === 'REMOVED') && org.isFollower) org.level = 'FOLLOWER'
+      if (org.org_name) org._loadState = 'OK'
+      if (org.deleted) org._loadState = 'NOT_FOUND'
+      return org
+    },
+
+    knownOrg(org_uid, force) {
+      const org = KnownOrgs(this.knownOrgStore).get(org_uid, true)
+      if (force) void this.getKnownOrgs([org_uid])
+      else if (org._loadState === 'LOAD') lookUp(this).want(org_uid)
+      return org
+    },
+
+    getKnownOrgs(uids) {
+      return lookUp(this).load(uids)
+    },
+
+    async getMyOrgs() {
+      const { data, error } = await this.wsApi('my-orgs')
+      if (!data) return console.warn('The organisations could not be loaded:', error)
+      const mine = new Set(data.map((org) => org.org_uid))
+      const left = this.myOrgs.map((org) => org.org_uid).filter((uid) => !mine.has(uid))
+      this['on-org-push'](data)
+      this.wsCompleted('my-orgs')
+      // What the user was removed from while the connection was away.
+      await this.getKnownOrgs(left)
+    },
+
+    async getOrgTeams(org_uid, params) {
+      return (await this.wsApi('org-teams', { org_uid, params })).data
+    },
+
+    async suggestedOrgs(payload) {
+      const { data, error } = await this.wsApi('suggested-orgs', payload)
+      if (!data) console.warn('Organisations could not be suggested:', error)
+      return (data ?? []).map((uid) => this.knownOrg(uid))
+    },
+
+    async getOrgSSODetails(org_uid) {
+      const address = `${this.config.apiHost}/api/org-sso-details/${encodeURIComponent(org_uid)}`
+      try {
+        const { ok, body } = await askServer(address)
+        return accepted(body, ok).data
+      } catch (error) {
+        console.error('The single sign-on details could not be loaded:', error)
+        return undefined
+      }
+    },
+
+    orgCreate(form) {
+      return this.wsApi('org-create', form)
+    },
+
+    orgUpdate(form) {
+      return this.wsApi('org-update', form)
+    },
+
+    async orgGet(org_uid) {
+      const { data, ...reply } = await this.wsApi('org-get', { org_uid })
+      return { ...reply, data: Array.isArray(data) ? data[0] : data }
+    },
+
+    orgFollow(org_uid) {
+      return this.wsApi('org-follow', { org_uid, follow: true })
+    },
+
+    orgUnfollow(org_uid) {
+      return this.wsApi('org-follow', { org_uid, follow: false })
+    },
+
+    orgSaveImage(image) {
+      return this.wsApi('org-save-image', image)
+    },
+
+    orgGetZoziMeta(org_uid) {
+      return this.wsApi('org-get-sso-metadata-xml', { org_uid })
+    },
+
+    orgGetADToken(org_uid) {
+      return this.wsApi('org-get-ad-provisioning-token', { org_uid })
+    },
+
+    orgGenerateProvisioningToken(org_uid) {
+      return this.wsApi('org-generate-provisioning-token', { org_uid })
+    },
+
+    orgRemoveTeam(org_uid, team_uid, remove_members = false) {
+      return this.wsApi('org-remove-team', { org_uid, team_uid, remove_members })
+    },
+
+    orgReactivateTeam(org_uid, team_uid) {
+      return this.wsApi('org-reactivate-team', { org_uid, team_uid })
+    },
+
+    orgUpdateMemberPosition(org_uid, user_uid, org_position, org_position_primary) {
+      return this.wsApi('org-update-member-position', {
+        org_uid,
+        user_uid,
+        org_position,
+        org_position_primary,
+      })
+    },
+
+    orgMemberMetrics(org_uid) {
+      return this.wsApi('org-member-metrics', { org_uid })
+    },
+
+    async orgChangeLevel({ org_uids, user_uids, user_uid, ...change }) {
+      if (!org_uids?.length) throw new Error('Missing parameter')
+      const users = user_uids || user_uid ? [user_uids ?? [], user_uid ?? []].flat(2) : undefined
+      return this.wsApi('org-change-level', { org_uids: [org_uids].flat(), user_uids: users, ...change })
+    },
+
+    orgRemoveMember(org_uids, user_uids, opts) {
+      return this.orgChangeLevel({ org_uids, user_uids, level: 'REMOVED', opts })
+    },
+
+    orgRequestJoin(org_uids, context) {
+      return this.orgChangeLevel({ org_uids, level: 'PENDING_REQUEST', context })
+    },
+
+    async orgRequestJoinAccept(org_uids, user_uid) {
+      if (!user_uid) throw new Error('Missing parameter')
+      return this.orgChangeLevel({ org_uids, user_uids: [user_uid], level: 'MEMBER' })
+    },
+
+    async orgSendInvite(org_uids, user_uids) {
+      if (!user_uids?.length) throw new Error('Missing parameter')
+      return this.orgChangeLevel({ org_uids, user_uids, level: 'PENDING_INVITE' })
+    },
+
+    orgAcceptInvite(org_uids) {
+      return this.orgChangeLevel({ org_uids, level: 'MEMBER' })
+    },
+
+    'on-org-push'(orgs) {
+      storeOrgs(
+        this,
+        [orgs].flat().map((org) => this.orgMutate(org)),
+      )
+    },
+
+    'on-org-user-context-push'(changes) {
+      const { level, isFollower, members } = KnownOrgs(this.knownOrgStore).get(changes.org_uid, true)
+      // A push may say more about the user than the stored members do.
+      const known = level === 'FOLLOWER' ? (ownMember(this, members)?.level ?? null) : level
+      storeOrgs(this, [this.orgMutate({ level: known, isFollower, ...changes })])
+    },
+  },
+})

@@ -1,2 +1,273 @@
-/** Patients, their notes, access, referral and handover. */
-export interface PatientsStore {}
+import { unique } from '../list'
+import { LookUp } from '../look-up'
+import type { LoadStates, Page } from '../paged-list'
+import { loadPage, pageOf } from '../paged-list'
+import { perRoot } from '../per-root'
+import { persist } from '../persist'
+import type { Envelope, PushHandlers } from '../protocol'
+import type {
+  PatientCursor,
+  PatientPushes,
+  PatientReadType,
+  PatientRecord,
+  PatientsQuery,
+} from '../protocol/patients'
+import type { PatientLevel, PatientObj, PatientSkel } from '../records/patients'
+import { normalisePatientLevel, PatientObjs, PatientSkels } from '../records/patients'
+import type { Root } from '../root'
+import { rootMixin } from '../root-mixin'
+import type { PatientCareStore } from './patient-care'
+import { _patientCare } from './patient-care'
+import { patientEntry, patientName } from './patient-entry'
+import type { PatientNotesStore } from './patient-notes'
+import { _patientNotes, withUnconfirmedNotes } from './patient-notes'
+
+interface PatientRecordsStore extends PushHandlers<PatientPushes> {
+  patientObjStore: PatientObj[]
+  /** What the patient list shows of the user's patients. */
+  myPatientSkelStore: PatientSkel[]
+  myPatientsTags: string[]
+  /** Milliseconds without a change after which a patient counts as dormant. */
+  patientDormantAfterMS: number
+  patientsLoadStates: LoadStates<PatientCursor>
+
+  /** Newest first. */
+  myPatientsSkel: PatientSkel[]
+  myDormantPatients: PatientSkel[]
+  onlyKnownPatientTags: string[]
+  /** The tags of the user's own patients that are not archived. */
+  onlyKnownActivePatientTags: string[]
+  /** With the two tags that everybody has. */
+  knownPatientTags: string[]
+
+  /** Takes whole patients as the server sends them. Without a level, the user's access has ended. */
+  pushPatient(patients: PatientRecord | PatientRecord[]): void
+  /** One page of the user's patients. A page that was loaded before is not asked for again unless forced. */
+  getMyPatients(query: PatientsQuery, options?: { forceFetch?: boolean }): Promise<Page<PatientCursor>>
+  getMyPatientsTags(): Promise<void>
+  /** The record at once; its fields fill in when the server answers. */
+  knownPatient(patient_uid: string, refreshReadOnly?: boolean): PatientObj
+  /** Asks for these patients in any case and settles when the answer is stored. */
+  syncKnownPatients(uids: string | string[]): Promise<void>
+  /** Joins the marks of 500 ms. */
+  markPatientRead(patient_uid: string, readType: PatientReadType): void
+  markPatientsRead(patient_uids: string[], readType?: PatientReadType): Promise<Envelope>
+  patientAddTag(tagging: { tag: string; patient_uid: string }): Promise<Envelope>
+  patientRemoveTag(tagging: { tag: string; patient_uid: string }): Promise<Envelope>
+  patientsDeleteTag(payload: { tag: string }): Promise<Envelope>
+}
+
+/** The patients that the user may see, and everything that is done about them. */
+export interface PatientsStore extends PatientRecordsStore, PatientNotesStore, PatientCareStore {}
+
+const hundredDays = 100 * 24 * 60 * 60 * 1000
+const defaultTags = ['Review Later', 'My Interesting Cases']
+
+/** Words that the patient routes put in the place of a uid. */
+const routeWords = ['new', 'submit']
+
+/** The user's access has ended: nothing but the uid stays. */
+function forget(root: Root, uid: string, level: PatientLevel | '' = '') {
+  PatientSkels(root.myPatientSkelStore).remove(uid)
+  const patients = PatientObjs(root.patientObjStore)
+  const known = patients.get(uid)
+  if (!known || (known._loadState === 'NOT_FOUND' && known.level === level)) return
+  const fields = known as unknown as Record<string, unknown>
+  for (const field of Object.keys(fields)) if (field !== 'patient_uid') delete fields[field]
+  Object.assign(patients.reset(uid), { level, _loadState: 'NOT_FOUND' })
+}
+
+/** Whoever was only looked up (`fetched`) need not be in the user's list: there, known entries follow. */
+function store(root: Root, received: PatientRecord[], { fetched }: { fetched: boolean }) {
+  const patients = PatientObjs(root.patientObjStore)
+  const entries = PatientSkels(root.myPatientSkelStore)
+  const newPatients: Partial<PatientObj>[] = []
+  const newEntries: PatientSkel[] = []
+  for (const patient of received) {
+    if (!patient?.patient_uid) {
+      console.warn('Can not push patient')
+      continue
+    }
+    const uid = patient.patient_uid
+    const level = normalisePatientLevel(patient.level)
+    if (!level || level === 'REMOVED') {
+      forget(root, uid, level)
+      continue
+    }
+    const known = patients.get(uid)
+    newPatients.push({
+      ...patient,
+      level,
+      _name: patientName(patient),
+      ...(patient.logs && { logs: withUnconfirmedNotes(patient.logs, known?.logs) }),
+      ...((fetched || known?._loadState === 'NOT_FOUND') && { _loadState: 'OK' }),
+    })
+    if (!fetched || entries.has(uid)) newEntries.push(patientEntry(patient, level))
+  }
+  patients.upsert(newPatients, 'COMPARE')
+  entries.upsert(newEntries, 'COMPARE')
+}
+
+const lookUp = perRoot(
+  (root) =>
+    new LookUp(async (uids) => {
+      const ofUser = root.patientObjStore
+      const { data, error } = await root.wsApi('get-patient', { patient_uid: uids })
+      if (!data) return console.warn('Patients could not be loaded:', error)
+      if (ofUser !== root.patientObjStore) return
+      store(root, data, { fetched: true })
+      const found = new Set(data.map((patient) => patient.patient_uid))
+      for (const uid of uids) if (!found.has(uid)) forget(root, uid)
+    }),
+  (root) => root.patientObjStore,
+)
+
+/** Read-only patients whose refresh is on its way. */
+const refreshing = perRoot(() => new Set<string>())
+
+const readMarks = perRoot(() => new Map<string, ReturnType<typeof setTimeout>>())
+
+export const _patients = rootMixin<PatientRecordsStore>()({
+  mixins: [_patientNotes, _patientCare],
+
+  data: () => ({
+    patientObjStore: [],
+    myPatientSkelStore: [],
+    myPatientsTags: [],
+    patientDormantAfterMS: persist.getItem('patientDormantAfterMS', hundredDays),
+    patientsLoadStates: {},
+  }),
+
+  computed: {
+    myPatientsSkel() {
+      return this.myPatientSkelStore
+        .filter((entry) => entry.level !== 'REMOVED')
+        .map((entry) => ({ entry, time: entry.last_update_to_read || entry.last_update }))
+        .sort((a, b) => b.time - a.time)
+        .map(({ entry }) => entry)
+    },
+    myDormantPatients() {
+      const limit = Date.now() - this.patientDormantAfterMS
+      return this.myPatientsSkel.filter(
+        (entry) => !entry.archived && !entry._isInOrOutBound && entry.last_update <= limit,
+      )
+    },
+    onlyKnownPatientTags() {
+      return unique(this.myPatientsTags).sort()
+    },
+    onlyKnownActivePatientTags() {
+      const active = this.myPatientsSkel.filter((entry) => entry.isPrimary && !entry.archived)
+      const used = new Set(active.flatMap((entry) => entry.tags))
+      return this.onlyKnownPatientTags.filter((tag) => used.has(tag))
+    },
+    knownPatientTags() {
+      return unique([...this.myPatientsTags, ...defaultTags]).sort()
+    },
+  },
+
+  created() {
+    this.when(this, 'connected', () => {
+      // Pages from before the connection was lost may have missed changes.
+      this.patientsLoadStates = {}
+      lookUp(this).retry((uid) => PatientObjs(this.patientObjStore).get(uid)?._loadState === 'LOAD')
+    })
+  },
+
+  methods: {
+    pushPatient(patients) {
+      store(this, [patients].flat(), { fetched: false })
+    },
+
+    getMyPatients(query, { forceFetch = false } = {}) {
+      const ofUser = this.patientObjStore
+      const load = async () => {
+        const reply = await this.wsApi('my-patients', query)
+        if (reply.error) console.error('The patient list could not be loaded:', reply.error)
+        else if (ofUser === this.patientObjStore) {
+          this.pushPatient(reply.data ?? [])
+          this.wsCompleted('my-patients')
+        }
+        return pageOf(
+          reply,
+          (patient) => patient.patient_uid,
+          (last): PatientCursor => ({
+            patient_uid: last.patient_uid,
+            last_update_to_read_timestamp: last.last_update_to_read ?? 0,
+            last_update_timestamp: last.last_update ?? 0,
+          }),
+        )
+      }
+      return 'patient_uid' in query ? load() : loadPage(this.patientsLoadStates, query, load, forceFetch)
+    },
+
+    async getMyPatientsTags() {
+      const reply = await this.wsApi('my-patients-tags')
+      if (Array.isArray(reply)) this.myPatientsTags = reply
+      else console.warn('The patient tags could not be loaded:', reply.error)
+      this.wsCompleted('my-patients-tags')
+    },
+
+    knownPatient(patient_uid, refreshReadOnly) {
+      const patient = PatientObjs(this.patientObjStore).get(patient_uid, true)
+      const underway = refreshing(this)
+      if (patient._loadState === 'LOAD') lookUp(this).want(patient_uid)
+      else if (refreshReadOnly && patient.level === 'READ_ONLY' && !underway.has(patient_uid)) {
+        underway.add(patient_uid)
+        void this.syncKnownPatients(patient_uid).finally(() => underway.delete(patient_uid))
+      }
+      return patient
+    },
+
+    syncKnownPatients(uids) {
+      return lookUp(this).load([uids].flat().filter(Boolean))
+    },
+
+    markPatientRead(patient_uid, readType) {
+      if (routeWords.includes(patient_uid)) return
+      const marks = readMarks(this)
+      const mark = `${patient_uid}:${readType}`
+      clearTimeout(marks.get(mark))
+      const send = () => {
+        marks.delete(mark)
+        void this.wsApi('mark-patient-read', { patient_uids: [patient_uid], readType }, true)
+      }
+      marks.set(mark, setTimeout(send, 500))
+    },
+
+    markPatientsRead(patient_uids, readType) {
+      return this.wsApi('mark-patient-read', { patient_uids, readType })
+    },
+
+    patientAddTag(tagging) {
+      if (!this.myPatientsTags.includes(tagging.tag)) this.myPatientsTags.push(tagging.tag)
+      return this.wsApi('patient-add-tag', tagging)
+    },
+
+    patientRemoveTag(tagging) {
+      const usedElsewhere = this.myPatientSkelStore.some(
+        (entry) => entry.patient_uid !== tagging.patient_uid && entry.tags.includes(tagging.tag),
+      )
+      if (!usedElsewhere) this.myPatientsTags = this.myPatientsTags.filter((tag) => tag !== tagging.tag)
+      return this.wsApi('patient-remove-tag', tagging)
+    },
+
+    patientsDeleteTag(payload) {
+      this.myPatientsTags = this.myPatientsTags.filter((tag) => tag !== payload.tag)
+      return this.wsApi('patients-delete-tag', payload)
+    },
+
+    'on-patient-push'(patients) {
+      this.pushPatient(patients)
+    },
+
+    'on-patient-retract'(uids) {
+      void this.syncKnownPatients(uids)
+    },
+
+    'on-updated-patient-note'(note) {
+      const logs = PatientObjs(this.patientObjStore).get(note.patient_uid)?.logs ?? []
+      const index = logs.findIndex((log) => log.log_id === note.log_id)
+      if (index >= 0) logs[index] = note
+    },
+  },
+})

@@ -1,2 +1,196 @@
+import { isPlainObj } from '../list'
+import { perRoot } from '../per-root'
+import type { Envelope, PushHandlers } from '../protocol'
+import type { ChunkQuery, TeamChatPushes } from '../protocol/messages'
+import type { AttachedMedia, MessageBody, TeamMessage } from '../records/messages'
+import { TeamThreadContent } from '../records/messages'
+import { KnownTeams } from '../records/teams'
+import type { Root } from '../root'
+import { rootMixin } from '../root-mixin'
+import { processText } from '../text'
+import type { SendOptions } from './chat-messages'
+import { Threads } from './thread-engine'
+
 /** The chat inside each team. */
-export interface TeamMessagesStore {}
+export interface TeamMessagesStore extends PushHandlers<TeamChatPushes> {
+  /** The loaded messages of each team: one unbroken run, oldest first, unconfirmed ones last. */
+  teamThreadMessageStore: Record<string, TeamMessage[]>
+  /** Messages that were asked for one by one. */
+  searchTeamThreadMessageStore: Record<string, TeamMessage[]>
+  /** Whether the latest load brought messages. */
+  teamMessagesSynced: Record<string, boolean>
+
+  pushTeamMessage(messages?: TeamMessage | TeamMessage[], team_uid?: string): void
+  /** The team's list at once; its newest messages, or those around one, follow. */
+  teamMessages(team_uid: string, aroundMsgId?: number): TeamMessage[]
+  /** Loads what comes before or after the team's list. Whether the server answered. */
+  moreTeamMessages(team_uid: string, direction: 'before' | 'after'): Promise<boolean>
+  /** Messages for whoever only wants to read them; they are not stored. */
+  getChunkTeamMessages(team_uid: string, query?: ChunkQuery): Promise<TeamMessage[]>
+  /** The message if it is there; otherwise it is fetched. */
+  knownTeamMessage(team_uid: string, msg_id: number): TeamMessage | undefined
+  syncKnownTeamMessage(team_uid: string, msg_id: number): Promise<void>
+  /** Empties the team's list, but for what is not sent yet. */
+  resetTeamMessages(team_uid: string): void
+
+  /** As `sendChat`. */
+  sendTeamMessage(
+    team_uid: string,
+    text: string,
+    options?: SendOptions | number,
+  ): Promise<Envelope | undefined>
+  /** Fails when the server refuses. */
+  editTeamMessage(team_uid: string, msg_id: number, body: MessageBody): Promise<Envelope>
+  sendTeamMedia(team_uid: string, media: AttachedMedia): Promise<void>
+  sendTeamSharePatient(team_uid: string, patient_uid: string | string[]): Promise<void>
+
+  markTeamMessagesRead(team_uid: string): void
+  updateTeamLastRead(mark: TeamChatPushes['team-message-last-read']): void
+}
+
+/** What the team chat leaves out for those who hide its log. */
+const hiddenTypes = [
+  'ABANDON_CASE',
+  'ABANDON_CASE_OLD',
+  'CASE_CLOSED',
+  'CASE_CLOSE_REQUEST',
+  'CASE_LOG',
+  'CASE_REMOVED',
+  'CASE_STATE_CHANGE',
+  'CLAIM_CASE',
+  'TEAM_LOG',
+  'TEAM_PENDING_JOIN',
+]
+
+/** A work list stands beside the chat and shows the cases already. */
+const hiddenBesideWorkList = ['NEW_CASE', 'NEW_CASE_CLAIMED']
+
+function excludeTeamMsgTypes(root: Root): string[] {
+  const besideWorkList = !root.isMobile && root.activeTeamObj?.powerlist_enabled
+  return besideWorkList ? [...hiddenTypes, ...hiddenBesideWorkList] : hiddenTypes
+}
+
+const history = (root: Root, team_uid: string, query?: ChunkQuery) =>
+  root.wsApi('team-message-history', {
+    team_uid,
+    ...query,
+    ...(root.userAttr.hide_team_logs && { exclude: { types: excludeTeamMsgTypes(root) } }),
+  })
+
+const threads = perRoot(
+  (root) => {
+    const storedTeam = (team_uid: string) => KnownTeams(root.knownTeamsStore).get(team_uid)
+    return new Threads<TeamMessage>({
+      records: TeamThreadContent,
+      lists: root.teamThreadMessageStore,
+      singles: root.searchTeamThreadMessageStore,
+      synced: root.teamMessagesSynced,
+      fetchChunk: (team_uid, query) => history(root, team_uid, query),
+      fetchSingle: (team_uid, msg_id) => root.wsApi('get-team-message', { team_uid, msg_id }),
+      newestId: (team_uid) => storedTeam(team_uid)?.last_msg_id ?? 0,
+      raiseNewest(team_uid, { msg_id, timestamp }) {
+        const team = storedTeam(team_uid)
+        if (!team || msg_id <= (team.last_msg_id ?? 0)) return
+        team.last_msg_id = msg_id
+        team.last_message_timestamp = timestamp
+      },
+      deliver: ({ team_uid, key, body: { message, meta } }) =>
+        root.wsApi('send-team-message', { team_uid: team_uid!, message: message!, key: key!, meta }),
+    })
+  },
+  (root) => root.teamThreadMessageStore,
+)
+
+export const teamMessages = rootMixin<TeamMessagesStore>()({
+  data: () => ({ teamThreadMessageStore: {}, searchTeamThreadMessageStore: {}, teamMessagesSynced: {} }),
+
+  created() {
+    this.when(this, 'connected', () => threads(this).reconnected())
+  },
+
+  methods: {
+    pushTeamMessage(messages, team_uid) {
+      const list = [messages ?? []].flat()
+      const uid = team_uid ?? list[0]?.team_uid
+      if (uid) threads(this).receive(uid, list)
+    },
+
+    teamMessages(team_uid, aroundMsgId) {
+      return threads(this).load(team_uid, aroundMsgId)
+    },
+
+    moreTeamMessages(team_uid, direction) {
+      return threads(this).more(team_uid, direction)
+    },
+
+    async getChunkTeamMessages(team_uid, query) {
+      return (await history(this, team_uid, query)).data ?? []
+    },
+
+    knownTeamMessage(team_uid, msg_id) {
+      return threads(this).known(team_uid, msg_id)
+    },
+
+    syncKnownTeamMessage(team_uid, msg_id) {
+      return threads(this).fetchSingle(team_uid, msg_id)
+    },
+
+    resetTeamMessages(team_uid) {
+      if (!team_uid) return console.warn('Missing team_uid parameter in resetTeamMessages')
+      threads(this).reset(team_uid)
+      this.teamMessagesSynced[team_uid] = false
+    },
+
+    sendTeamMessage(team_uid, text, options = {}) {
+      const isOlderForm = typeof options === 'number'
+      if (isOlderForm) console.warn('sendTeamMessage takes the message to resend as an option')
+      const { resendMsgId, meta }: SendOptions = isOlderForm ? { resendMsgId: options } : options
+      return threads(this).send(team_uid, text, resendMsgId, {
+        team_uid,
+        user_uid: this.userObj.user_uid,
+        body: isPlainObj(meta) ? { meta } : {},
+      })
+    },
+
+    async editTeamMessage(team_uid, msg_id, body) {
+      const message = processText(body.message ?? '')
+      const reply = await this.wsApi('edit-team-message', { team_uid, msg_id, body: { ...body, message } })
+      if (reply.error) throw new Error(reply.error)
+      return reply
+    },
+
+    async sendTeamMedia(team_uid, media) {
+      this.succeeded(await this.wsApi('send-team-media', { team_uid, media }))
+    },
+
+    async sendTeamSharePatient(team_uid, patient_uid) {
+      this.succeeded(await this.wsApi('send-team-share-patient', { team_uid, patient_uid }))
+    },
+
+    markTeamMessagesRead(team_uid) {
+      if (!this.myTeams.some((team) => team.team_uid === team_uid)) return
+      console.log('Mark Team Messages Read OK: ', team_uid)
+      void this.wsApi('mark-team-messages-read', team_uid, true)
+    },
+
+    updateTeamLastRead({ team_uid, user_uid, last_read }) {
+      const team = KnownTeams(this.knownTeamsStore).get(team_uid)
+      const member = team?.members.find((one) => one.user_uid === user_uid)
+      if (!team || !member) return console.log('no team found')
+      member.last_read = last_read
+      if (user_uid === this.userObj.user_uid) team._myLastRead = last_read
+    },
+
+    'on-new-team-message'(message) {
+      this.pushTeamMessage(message)
+    },
+
+    'on-updated-team-message'(message) {
+      if (message.team_uid) threads(this).correct(message.team_uid, message)
+    },
+
+    'on-team-message-last-read'(mark) {
+      this.updateTeamLastRead(mark)
+    },
+  },
+})

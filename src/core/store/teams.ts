@@ -1,2 +1,228 @@
-/** Teams, their members, labels and settings. */
-export interface TeamsStore {}
+import { LookUp } from '../look-up'
+import { perRoot } from '../per-root'
+import type { DataOf, Envelope, PushHandlers, ReplyOf } from '../protocol'
+import type { TeamPushes, TeamRecord } from '../protocol/teams'
+import type { KnownTeam, TeamLabelList, TeamNotifications } from '../records/teams'
+import { KnownTeams, TeamLabels } from '../records/teams'
+import { rootMixin } from '../root-mixin'
+import type { TeamCasesStore } from './team-cases'
+import { _teamCases } from './team-cases'
+import type { TeamLevelsStore } from './team-levels'
+import { _teamLevels } from './team-levels'
+import { teamMessages } from './team-messages'
+
+interface TeamRecordsStore extends PushHandlers<TeamPushes> {
+  /** The user's teams and every other one that was shown. */
+  knownTeamsStore: KnownTeam[]
+  /** The labels that each team gives to its cases. */
+  teamLabels: TeamLabelList[]
+  /** The team that a route guard waits for. */
+  preloadTeamObj: KnownTeam | null
+
+  /** The stored records of the teams that the user is in, is invited to or has asked to join. */
+  readonly myTeams: KnownTeam[]
+  /** The team on the screen; among the user's cases, their individual team. */
+  readonly activeTeamObj: KnownTeam | null
+
+  /** The stored record at once; its fields fill in when the server answers. `force` asks for it again. */
+  knownTeam(team_uid: string | null | undefined, force?: boolean): KnownTeam
+  /** Asks for these teams, also again, and settles when their records are there; `now` does not wait for others. */
+  getKnownTeams(team_uids: string[], now?: boolean): Promise<void>
+  /** Whether the user belongs to the team, active or not. */
+  _teamIsMember(team: Pick<KnownTeam, 'myLevel'>): boolean
+  /** The uids of everybody who belongs to the team's organisation, when it is one of the user's own. */
+  teamOrgMembers(team: Pick<KnownTeam, 'org_uid'>): Set<string>
+  pushTeam(teams: TeamRecord | TeamRecord[]): void
+  /** Adds to a team from the server what it says about the user. */
+  teamMutate<T extends Partial<KnownTeam>>(team: T): T
+  getMyTeams(): Promise<void>
+  getTeamLabels(): Promise<void>
+  /** The settings come as a push. */
+  getTeamUserSettings(): Promise<void>
+  updateTeamUserSettings(team_uid: string, settings: { notifications?: TeamNotifications }): Promise<Envelope>
+
+  teamGet(team_uid: string): Promise<ReplyOf<'team-get'>>
+  teamCreate(form: DataOf<'team-create'>): Promise<ReplyOf<'team-create'>>
+  teamUpdate(form: DataOf<'team-update'>): Promise<Envelope>
+  teamSaveImage(image: DataOf<'team-save-image'>): Promise<Envelope>
+  teamSetMute(team_uid: string, mute: boolean): Promise<Envelope>
+  reportTeam(report: DataOf<'report-team'>): Promise<Envelope>
+  /** The uids of everybody who shares a team with the user. Fails when the server refuses. */
+  myTeamsMembers(): Promise<string[]>
+}
+
+/** Teams, their members, labels and settings, and what they do with their cases. */
+export interface TeamsStore extends TeamRecordsStore, TeamLevelsStore, TeamCasesStore {}
+
+const memberLevels = ['ADMIN', 'ADMIN_INACTIVE', 'MEMBER', 'MEMBER_INACTIVE']
+
+const teamLookUp = perRoot(
+  (root) =>
+    new LookUp(async (uids) => {
+      const { data, error } = await root.wsApi('get-team-objs', uids)
+      if (!data) return console.warn('Teams could not be loaded:', error)
+      const known = KnownTeams(root.knownTeamsStore)
+      // Of the user's own teams this answer says less than the list that they came with.
+      const others = data.filter(({ team_uid }) => !root._teamIsMember(known.get(team_uid, true)))
+      root.pushTeam(others)
+      for (const uid of uids) {
+        const team = known.get(uid)
+        if (team?._loadState === 'LOAD') team._loadState = 'NOT_FOUND'
+      }
+    }),
+  (root) => root.knownTeamsStore,
+)
+
+export const _teams = rootMixin<TeamRecordsStore>()({
+  mixins: [teamMessages, _teamLevels, _teamCases],
+
+  data: () => ({ knownTeamsStore: [], teamLabels: [], preloadTeamObj: null }),
+
+  computed: {
+    myTeams() {
+      return this.knownTeamsStore.filter(
+        (team) => team.myLevel && team.myLevel !== 'REMOVED' && !team.deleted,
+      )
+    },
+
+    activeTeamObj() {
+      const { path, params } = this.$route
+      const uid = path.startsWith('/cases') ? this.userObj.individual_team_uid : params.team_uid
+      return uid ? this.knownTeam(String(uid)) : null
+    },
+  },
+
+  created() {
+    this.when(this, 'connected', () => {
+      const known = KnownTeams(this.knownTeamsStore)
+      teamLookUp(this).retry((uid) => known.get(uid)?.name === null)
+      if (this.config.isGuestApp) return
+      void this.getMyTeams()
+      void this.getTeamUserSettings()
+    })
+  },
+
+  methods: {
+    knownTeam(team_uid, force) {
+      // A team that is not known yet has no place in the store.
+      if (!team_uid) return KnownTeams([]).get('', true)
+      const team = KnownTeams(this.knownTeamsStore).get(team_uid, true)
+      if (this._teamIsMember(team)) return team
+      if (force) void this.getKnownTeams([team_uid])
+      else if (!team.name) teamLookUp(this).want(team_uid)
+      return team
+    },
+
+    getKnownTeams(team_uids, now) {
+      return teamLookUp(this).load(team_uids.filter(Boolean), now)
+    },
+
+    _teamIsMember({ myLevel }) {
+      return memberLevels.includes(myLevel ?? '')
+    },
+
+    teamOrgMembers({ org_uid }) {
+      const members = this.myOrgs.find((org) => org.org_uid === org_uid)?.members ?? []
+      const belongs = members.filter(({ level }) => level === 'ADMIN' || level === 'MEMBER')
+      return new Set(belongs.map((member) => member.user_uid))
+    },
+
+    pushTeam(teams) {
+      const list = [teams].flat().map((team) => this.teamMutate(team))
+      KnownTeams(this.knownTeamsStore).upsert(list, 'COMPARE')
+      const awaited = this.preloadTeamObj?.team_uid
+      if (list.some((team) => team.team_uid === awaited)) this.preloadTeamObj = this.knownTeam(awaited)
+    },
+
+    teamMutate(team) {
+      if (team.members) {
+        const { user_uid } = this.userObj
+        const me = team.members.find((member) => member.user_uid === user_uid)
+        team.myLevel = me?.level ?? null
+        team.myMute = me?.mute ?? null
+        team._myLastRead = me?.last_read ?? null
+      }
+      if (team.myLevel !== undefined) team.myActive = team.myLevel && !team.myLevel.endsWith('_INACTIVE')
+      if (team.name) {
+        team.name = team.name.replace('Individual Team -', '')
+        team._loadState = 'OK'
+      }
+      if (team.deleted) team._loadState = 'NOT_FOUND'
+      return team
+    },
+
+    async getMyTeams() {
+      const before = this.myTeams
+      const { data, error } = await this.wsApi('my-teams')
+      if (!data) return console.warn('The teams could not be loaded:', error)
+      this.pushTeam(data)
+      // Whoever was removed from a team while the connection was away is told by its absence.
+      const mine = new Set(data.map((team) => team.team_uid))
+      const left = before.filter((team) => !mine.has(team.team_uid))
+      this.pushTeam(left.map(({ team_uid }) => ({ team_uid, members: [] })))
+      this.wsCompleted('my-teams')
+    },
+
+    async getTeamLabels() {
+      const { data, error } = await this.wsApi('team-labels')
+      if (data) this['on-team-labels-update'](data)
+      else console.warn('The labels could not be loaded:', error)
+      this.wsCompleted('team-case-labels')
+    },
+
+    async getTeamUserSettings() {
+      await this.wsApi('team-user-settings')
+    },
+
+    updateTeamUserSettings(team_uid, settings) {
+      return this.wsApi('update-team-user-settings', { team_uid, settings })
+    },
+
+    teamGet(team_uid) {
+      return this.wsApi('team-get', { team_uid })
+    },
+
+    teamCreate(form) {
+      return this.wsApi('team-create', form)
+    },
+
+    teamUpdate(form) {
+      return this.wsApi('team-update', form)
+    },
+
+    teamSaveImage(image) {
+      return this.wsApi('team-save-image', image)
+    },
+
+    teamSetMute(team_uid, mute) {
+      return this.wsApi('team-set-mute', { team_uid, mute })
+    },
+
+    reportTeam(report) {
+      return this.wsApi('report-team', report)
+    },
+
+    async myTeamsMembers() {
+      const { data, error } = await this.wsApi('my-teams-members')
+      if (error) throw new Error(error)
+      return data ?? []
+    },
+
+    'on-team-push'(teams) {
+      this.pushTeam(teams)
+    },
+
+    'on-team-user-context-push'(team) {
+      this.pushTeam(team)
+    },
+
+    'on-team-labels-update'(labels) {
+      TeamLabels(this.teamLabels).upsert([labels ?? []].flat(), 'COMPARE')
+    },
+
+    'on-team-user-settings'(settings) {
+      const notifications = settings.map(({ team_uid, notifications }) => ({ team_uid, notifications }))
+      KnownTeams(this.knownTeamsStore).upsert(notifications, 'COMPARE')
+    },
+  },
+})

@@ -1,2 +1,299 @@
+import { toRaw } from 'vue'
+import { addRootClass, removeRootClass } from '../document-root'
+import type { MsTeamsContext } from '../ms-teams'
+import { getMsTeamsContext, msTeamsHost } from '../ms-teams'
+import type { Envelope, PushHandlers } from '../protocol'
+import type { SessionPushes } from '../protocol/session'
+import type {
+  OwnUser,
+  StoredSession,
+  UserAttr,
+  UserIdentity,
+  UserLocation,
+  UserSettings,
+} from '../records/own-user'
+import { joinNames } from '../records/people'
+import type { Root } from '../root'
+import { rootMixin } from '../root-mixin'
+import { readStoredSession, writeStoredSession } from '../stored-session'
+import type { AccountStore } from './account'
+import { _account } from './account'
+import { emptyStores } from './empty-stores'
+
+export interface FeatureScope {
+  org_uid?: string | null
+  team_uid?: string | null
+}
+
 /** The person who is signed in: record, attributes, settings and session. */
-export interface UserStore {}
+export interface UserStore extends OwnUserStore, AccountStore {}
+
+interface OwnUserStore extends PushHandlers<SessionPushes> {
+  userObjStore: OwnUser
+  userLocationsStore: UserLocation[]
+  userAttrStore: UserAttr
+  userSettingsStore: UserSettings
+  /** The stored session has been restored. */
+  isInitialized: boolean
+  isMicrosoftTeams: boolean
+  msTeamsContext: MsTeamsContext | null
+  /** The traces of this user are uploaded. */
+  userTrace: boolean
+  lastLogin: StoredSession | null
+
+  /** A copy, empty while nobody is signed in. */
+  readonly userObj: OwnUser
+  readonly userAttr: UserAttr
+  readonly userSettings: UserSettings
+  readonly userIsValidated: boolean
+  readonly regoComplete: boolean
+  readonly userHasEmailPasswordAuth: UserIdentity | false
+  readonly hideChatLogs: boolean
+
+  /** Merges the fields into the own user, keeps the session and connects. `source` only describes the caller. */
+  setUserObj(user: OwnUser, source?: string): void
+  updateUserAttrStore(attributes?: Partial<UserAttr>): void
+  /** With the key "feature", adds the word to the list of features. */
+  userAttrAdd(key: string, value: unknown): Promise<void>
+  userAttrRemove(key: string, value?: unknown): Promise<void>
+  syncUserObj(): Promise<void>
+  userSettingsSync(): Promise<void>
+  updateUserSettings(settings: Partial<UserSettings>): Promise<Envelope>
+  userAzureBotSync(): Promise<void>
+  /** Whether the user has one of the features, personally or through the organisation or team. */
+  hasFeatureAccess(identifiers: string | string[], scope?: FeatureScope): boolean
+  /** Empties every store of the root. */
+  cleanLocal(keepUser?: boolean): void
+  listenMicrosoftThemeChanges(): void
+}
+
+const clone = <T>(value: T): T => JSON.parse(JSON.stringify(value)) as T
+
+function restoreSession(root: Root) {
+  // Another tab may have signed in or out since this page was created.
+  root.lastLogin = readStoredSession()
+  root.setUserObj(root.lastLogin?.userObj ?? {}, 'restored')
+  root.trigger(root.userObj.token ? 'login-success' : 'no-credentials')
+  root.isInitialized = true
+  root.trigger('initialized')
+}
+
+async function detectMsTeams(root: Root) {
+  const isFramed = window.self !== window.top
+  root.msTeamsContext = isFramed ? await getMsTeamsContext() : null
+  if (!root.msTeamsContext) return addRootClass('zozi-primary')
+  root.isMicrosoftTeams = root.msTeamsContext.isTeams
+  if (root.isMicrosoftTeams) addRootClass('is-ms')
+  root.listenMicrosoftThemeChanges()
+  await root.userAzureBotSync()
+}
+
+const setAttribute = (root: Root, key: string, value: unknown) =>
+  root.updateUserAttrStore({ ...toRaw(root.userAttrStore), [key]: value })
+
+const withoutAttribute = (attributes: UserAttr, key: string): Partial<UserAttr> => {
+  const { [key]: _, ...others } = attributes
+  return others
+}
+
+/** Changes one attribute at once and takes only this one back when the server refuses. */
+async function changeAttribute(root: Root, key: string, value: unknown, request: () => Promise<Envelope>) {
+  const before = toRaw(root.userAttrStore)
+  if (value === undefined) root.updateUserAttrStore(withoutAttribute(before, key))
+  else setAttribute(root, key, value)
+  const { error } = await request()
+  const isStillOurs = toRaw(root.userAttrStore[key]) === toRaw(value)
+  if (!error || !isStillOurs) return
+  if (key in before) setAttribute(root, key, before[key])
+  else root.updateUserAttrStore(withoutAttribute(toRaw(root.userAttrStore), key))
+}
+
+const isFeatureWord = (key: string, word: unknown): word is string =>
+  (key === 'feature' || key === 'features') && !!word
+
+export const _user = rootMixin<OwnUserStore>()({
+  mixins: [_account],
+
+  data: () => ({
+    userObjStore: {},
+    userLocationsStore: [],
+    userAttrStore: { features: [] },
+    userSettingsStore: {},
+    isInitialized: false,
+    isMicrosoftTeams: false,
+    msTeamsContext: null,
+    userTrace: false,
+    lastLogin: null,
+  }),
+
+  computed: {
+    userObj() {
+      const { token, is_guest, title_name, first_name, last_name } = this.userObjStore
+      if (!token && !is_guest) return {}
+      return {
+        ...clone(this.userObjStore),
+        locations: clone(this.userLocationsStore),
+        fullName: joinNames(title_name, first_name, last_name),
+      }
+    },
+    userAttr() {
+      return this.userAttrStore
+    },
+    userSettings() {
+      return clone(this.userSettingsStore)
+    },
+    userIsValidated() {
+      return !!this.userObj.validated
+    },
+    regoComplete() {
+      return this.userObj.registrationStatus?.completed ?? false
+    },
+    userHasEmailPasswordAuth() {
+      return this.userObj.user_identifiers?.find(({ auth_type }) => auth_type === 'email_password') ?? false
+    },
+    hideChatLogs() {
+      return ['Team-Chat', 'Team-Index'].includes(String(this.$route.name)) && !!this.userAttr.hide_team_logs
+    },
+  },
+
+  created() {
+    this.lastLogin = readStoredSession()
+    this.$watch(
+      () => this.lastLogin,
+      (session, before) => writeStoredSession(session, before),
+      { flush: 'sync' },
+    )
+    this.when(this, 'router-ready', () => restoreSession(this))
+    this.when(this, 'connected', () => {
+      void this.syncUserObj()
+      void this.userSettingsSync()
+    })
+    void detectMsTeams(this)
+  },
+
+  methods: {
+    setUserObj(user) {
+      this.userObjStore = { ...toRaw(this.userObjStore), ...user }
+      this.userLocationsStore = this.userObjStore.locations ?? []
+      this.updateUserAttrStore(this.userObjStore.user_attr)
+
+      const { user_uid, token, approved, validated, registrationStatus, user_attr } = this.userObj
+      const { userObj: _, ...session } = toRaw(this.lastLogin) ?? {}
+      this.lastLogin =
+        user_uid && token
+          ? { ...session, userObj: { user_uid, token, approved, validated, registrationStatus, user_attr } }
+          : session
+
+      const isOffline = !this.wsConnected && (this.yarv?.state ?? 'DISCONNECTED') === 'DISCONNECTED'
+      if (token && isOffline) this.wsConnect('setUserObj')
+    },
+
+    updateUserAttrStore(attributes) {
+      const all: UserAttr = { ...attributes, features: attributes?.features ?? [] }
+      this.userAttrStore = all
+      this.userObjStore = { ...toRaw(this.userObjStore), user_attr: all }
+    },
+
+    async userAttrAdd(key, value) {
+      if (isFeatureWord(key, value)) {
+        const { features } = toRaw(this.userAttrStore)
+        if (features.includes(value)) return
+        key = 'features'
+        value = [...features, value]
+      }
+      await changeAttribute(this, key, value, () => this.wsApi('user-put-user-attr', { key, value }))
+    },
+
+    async userAttrRemove(key, value) {
+      if (!isFeatureWord(key, value))
+        return changeAttribute(this, key, undefined, () => this.wsApi('user-remove-user-attr', { key }))
+      const features = toRaw(this.userAttrStore).features.filter((word) => word !== value)
+      await changeAttribute(this, 'features', features, () =>
+        this.wsApi('user-put-user-attr', { key: 'features', value: features }),
+      )
+    },
+
+    async syncUserObj() {
+      const { data, error } = await this.wsApi('my-profile')
+      if (error) console.warn('The own profile could not be loaded:', error)
+      if (!data) return
+      if (data.deactivated) {
+        const reply = await this.wsApi('reactivate-user', false)
+        data.deactivated = !!reply.error
+      }
+      this.setUserObj(data, 'syncUserObj')
+      this.trigger('user-obj-ready')
+    },
+
+    async userSettingsSync() {
+      const { data } = await this.wsApi('user-settings')
+      if (data) this.userSettingsStore = data
+    },
+
+    async updateUserSettings(settings) {
+      if (!settings || typeof settings !== 'object')
+        throw {
+          error: 'No settings supplied',
+          details: 'You must send an object of prop(s) to update',
+        }
+      return this.wsApi('update-user-settings', settings)
+    },
+
+    async userAzureBotSync() {
+      const host = msTeamsHost()
+      if (!this.isMicrosoftTeams || !host) return
+      try {
+        const token = await host.authentication.getAuthToken()
+        await this.wsApi('user-azure-bot-sync', { user: this.msTeamsContext?.user, token })
+      } catch (failure) {
+        console.warn('Microsoft Teams gives no token:', failure)
+      }
+    },
+
+    hasFeatureAccess(identifiers, { org_uid, team_uid } = {}) {
+      const { features = [], user_uid } = this.userObj
+      const wanted = [identifiers].flat()
+      return features.some(
+        (feature) =>
+          wanted.includes(feature.identifier) &&
+          ((!!org_uid && feature.org_uid === org_uid) ||
+            (!!team_uid && feature.team_uid === team_uid) ||
+            (!!user_uid && feature.user_uid === user_uid)),
+      )
+    },
+
+    cleanLocal(keepUser) {
+      if (!keepUser) {
+        this.userObjStore = {}
+        this.userLocationsStore = []
+        this.userAttrStore = { features: [] }
+      }
+      emptyStores(this)
+      this.lastLogin = null
+    },
+
+    listenMicrosoftThemeChanges() {
+      const follow = (theme?: string) =>
+        theme === 'default' ? removeRootClass('dark-mode') : addRootClass('dark-mode')
+      follow(this.msTeamsContext?.theme)
+      msTeamsHost()?.app.registerOnThemeChangeHandler(follow)
+    },
+
+    'on-sessions-expired'(tokens) {
+      const { token } = this.userObj
+      if (token && tokens.includes(token)) void this.postUserLogout('session expired')
+    },
+
+    'on-update-user'(user) {
+      this.setUserObj(user, 'on-update-user')
+      const isTraced = !!user.features?.some(({ identifier }) => identifier === 'TRACE_EVENTS')
+      if (isTraced === this.userTrace) return
+      this.userTrace = isTraced
+      this.enableEventTraces(isTraced, 'on-update-user', user)
+    },
+
+    'on-user-settings-update'(changes) {
+      this.userSettingsStore = { ...toRaw(this.userSettingsStore), ...changes }
+    },
+  },
+})

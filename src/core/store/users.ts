@@ -1,2 +1,289 @@
+import { debounce } from '../debounce'
+import { inPieces } from '../in-pieces'
+import { remove, upsert } from '../list'
+import { LookUp } from '../look-up'
+import { perRoot } from '../per-root'
+import type { ContactProfile, PeoplePushes, PeopleRequests, UserReport } from '../protocol/people'
+import type { Envelope, PushHandlers, ReplyOf } from '../protocol'
+import type { ContactGroup, KnownUser, OnlineStatus } from '../records/people'
+import { addContactGroupLabel, KnownUsers } from '../records/people'
+import type { KnownTeam } from '../records/teams'
+import { sameContent } from '../records/upsertable'
+import type { Root } from '../root'
+import { rootMixin } from '../root-mixin'
+
 /** Everybody else: people, contacts and contact groups. */
-export interface UsersStore {}
+export interface UsersStore extends PushHandlers<PeoplePushes> {
+  knownUserStore: KnownUser[]
+  myContactsStore: string[]
+  myTeamContactsStore: string[]
+  myContactGroupsStore: ContactGroup[]
+  suggestedContactsStore: string[]
+
+  knownUsers: KnownUser[]
+  /** The contacts whose records have arrived. */
+  myContacts: KnownUser[]
+  /** Teams that are contacts, without the teams that the user is in. */
+  myTeamContacts: KnownTeam[]
+  myContactGroups: ContactGroup[]
+  /** Uids of people the user may know. */
+  suggestedContacts: string[]
+
+  /** The record at once; its fields fill in when the server answers. */
+  knownUser(uid: string | null | undefined): KnownUser
+  /** Asks for these people, also again, and settles when their records are there; `now` does not wait for others. */
+  getKnownUsers(uids: string | string[], now?: boolean): Promise<void>
+  /** Somebody who is not in the network: known to this page only and never asked for. */
+  pushTransientUsers(user: Partial<KnownUser> & { user_uid: string }): void
+  getContactObjs(uids: string[]): Promise<ReplyOf<'get-contact-objs'>>
+
+  getMyContacts(): Promise<void>
+  getSuggestedContacts(): Promise<void>
+  getMyContactGroups(): Promise<void>
+  /** Nothing when the profile cannot be had. */
+  getContact(uid: string): Promise<Envelope<ContactProfile> | undefined>
+  /** Always fails: connections are no longer made by hand. */
+  addContact(uid: string): Promise<never>
+  removeContact(uid: string): Promise<Envelope>
+  findContacts(query: PeopleRequests['find-contacts']['data']): Promise<ReplyOf<'find-contacts'>>
+  reportUser(report: UserReport): Promise<Envelope>
+  /** Without a status, it is cleared. */
+  setOnlineStatus(status?: OnlineStatus | null): Promise<Envelope>
+
+  contactGroupCreate(contactUids: string[]): Promise<Envelope<ContactGroup>>
+  contactGroupAddUser(groupUid: string, contactUids: string[]): Promise<Envelope<ContactGroup>>
+  contactGroupRemoveUser(groupUid: string, contactUids: string[]): Promise<Envelope<ContactGroup>>
+  contactGroupSaveMeta(changes: ContactGroup): Promise<Envelope<ContactGroup>>
+  contactGroupSaveimage(
+    image: PeopleRequests['contact-group-save-image']['data'],
+  ): Promise<Envelope<ContactGroup>>
+  /** Fails when the server refuses. */
+  contactGroupDelete(groupUid: string): Promise<Envelope<string>>
+  pushContactGroup(group: ContactGroup): void
+}
+
+type UidList = 'my-contacts-array' | 'my-team-contacts-array' | 'people-i-may-know'
+type UidListStore = 'myContactsStore' | 'myTeamContactsStore' | 'suggestedContactsStore'
+
+/** Loads a list of uids; a list that says the same again wakes no view. */
+async function loadUids(root: Root, name: UidList, store: UidListStore): Promise<string[]> {
+  const { data, error } = await root.wsApi(name)
+  if (error || !data) {
+    console.warn(`${name} failed:`, error)
+    return []
+  }
+  if (!sameContent(data, root[store])) root[store] = data
+  return data
+}
+
+const userLookUp = perRoot(
+  (root) => {
+    const known = KnownUsers(root.knownUserStore)
+    return new LookUp(async (uids) => {
+      const inNetwork = uids.filter((uid) => !known.get(uid)?._transient)
+      if (!inNetwork.length) return
+      const { data, error } = await root.getContactObjs(inNetwork)
+      if (error) console.warn('People could not be loaded:', error)
+      await inPieces(data ?? [], (people) => known.upsert(people, 'COMPARE'))
+    })
+  },
+  (root) => root.knownUserStore,
+)
+
+const suggestionsLoad = perRoot((root) =>
+  debounce(async () => {
+    await loadUids(root, 'people-i-may-know', 'suggestedContactsStore')
+  }, 500),
+)
+
+const contactGroupsLoad = perRoot((root) =>
+  debounce(async () => {
+    const { data, error } = await root.wsApi('my-contact-groups')
+    if (error) console.warn('Contact groups could not be loaded:', error)
+    const groups = data?.map(addContactGroupLabel)
+    if (groups && !sameContent(groups, root.myContactGroupsStore)) root.myContactGroupsStore = groups
+    root.wsCompleted('my-contact-groups')
+  }, 500),
+)
+
+async function takeContactGroup<R extends Envelope<ContactGroup>>(root: Root, request: Promise<R>) {
+  const reply = await request
+  if (reply.data) root.pushContactGroup(reply.data)
+  return reply
+}
+
+const labelOf = (entry: unknown) =>
+  entry && typeof entry === 'object' ? (entry as { label?: string }).label : entry
+
+const ownLevels = ['ADMIN', 'ADMIN_INACTIVE', 'MEMBER', 'MEMBER_INACTIVE']
+
+const isUid = (uid: unknown): uid is string => typeof uid === 'string' && uid.length === 36
+
+export const _users = rootMixin<UsersStore>()({
+  data: () => ({
+    knownUserStore: [],
+    myContactsStore: [],
+    myTeamContactsStore: [],
+    myContactGroupsStore: [],
+    suggestedContactsStore: [],
+  }),
+
+  computed: {
+    knownUsers() {
+      return this.knownUserStore
+    },
+    myContacts() {
+      return this.myContactsStore.map((uid) => this.knownUser(uid)).filter((user) => user.last_name)
+    },
+    myTeamContacts() {
+      const ownTeams = this.myTeams.filter((team) => ownLevels.includes(team.myLevel ?? ''))
+      const ownUids = new Set(ownTeams.map((team) => team.team_uid))
+      return this.myTeamContactsStore
+        .filter((uid) => !ownUids.has(uid))
+        .map((uid) => this.knownTeam(uid))
+        .filter((team) => team.name && !team.deleted)
+    },
+    myContactGroups() {
+      return this.myContactGroupsStore
+    },
+    suggestedContacts() {
+      return this.suggestedContactsStore
+    },
+  },
+
+  created() {
+    this.when(this, 'connected', () => {
+      userLookUp(this).retry((uid) => !KnownUsers(this.knownUserStore).get(uid)?.first_name)
+      if (this.config.isGuestApp) return
+      void this.getMyContacts()
+      void this.getMyContactGroups()
+      void this.getSuggestedContacts()
+    })
+  },
+
+  methods: {
+    knownUser(uid) {
+      if (!isUid(uid)) return {} as KnownUser
+      const user = KnownUsers(this.knownUserStore).get(uid, true)
+      if (!user.first_name) userLookUp(this).want(uid)
+      return user
+    },
+
+    getKnownUsers(uids, now) {
+      return userLookUp(this).load([uids].flat(), now)
+    },
+
+    pushTransientUsers(user) {
+      KnownUsers(this.knownUserStore).upsert({ ...user, _transient: true })
+    },
+
+    getContactObjs(uids) {
+      return this.wsApi('get-contact-objs', uids)
+    },
+
+    async getMyContacts() {
+      const contacts = await loadUids(this, 'my-contacts-array', 'myContactsStore')
+      await loadUids(this, 'my-team-contacts-array', 'myTeamContactsStore')
+      void this.getKnownUsers(contacts)
+      this.wsCompleted('my-contacts')
+    },
+
+    getSuggestedContacts() {
+      return suggestionsLoad(this)()
+    },
+
+    getMyContactGroups() {
+      return contactGroupsLoad(this)()
+    },
+
+    async getContact(uid) {
+      const reply = await this.wsApi('contact-profile', { contact_uid: uid })
+      const { data } = reply
+      if (!data) {
+        console.warn('The profile could not be loaded:', reply.error)
+        return undefined
+      }
+      data.location = data.locations?.find((location) => location.primary)
+      data.profession = labelOf(data.profession) as string
+      data.specialty = labelOf(data.specialty) as string
+      return reply
+    },
+
+    async addContact() {
+      throw new Error('No longer available')
+    },
+
+    async removeContact(uid) {
+      const reply = await this.wsApi('remove-contact', { contact_uid: uid })
+      void this.getSuggestedContacts()
+      return reply
+    },
+
+    findContacts(query) {
+      return this.wsApi('find-contacts', query)
+    },
+
+    reportUser(report) {
+      return this.wsApi('report-user', report)
+    },
+
+    setOnlineStatus(status) {
+      return this.wsApi('set-user-online-status', status ?? null)
+    },
+
+    contactGroupCreate(contactUids) {
+      return takeContactGroup(this, this.wsApi('contact-group-create', { contact_uids: contactUids }))
+    },
+
+    contactGroupAddUser(groupUid, contactUids) {
+      const members = { contact_group_uid: groupUid, contact_uids: contactUids }
+      return takeContactGroup(this, this.wsApi('contact-group-add-user', members))
+    },
+
+    contactGroupRemoveUser(groupUid, contactUids) {
+      const members = { contact_group_uid: groupUid, contact_uids: contactUids }
+      return takeContactGroup(this, this.wsApi('contact-group-remove-user', members))
+    },
+
+    contactGroupSaveMeta(changes) {
+      return takeContactGroup(this, this.wsApi('contact-group-save-meta', changes))
+    },
+
+    contactGroupSaveimage(image) {
+      return takeContactGroup(this, this.wsApi('contact-group-save-image', image))
+    },
+
+    async contactGroupDelete(groupUid) {
+      const reply = await this.wsApi('contact-group-delete', groupUid)
+      if (reply.error) throw new Error(reply.error)
+      this['on-remove-contact-group'](reply.data ?? groupUid)
+      return reply
+    },
+
+    pushContactGroup(group) {
+      upsert(this.myContactGroupsStore, addContactGroupLabel(group), 'contact_group_uid')
+    },
+
+    'on-add-contact'() {
+      console.error('this should not happen, do nothing')
+    },
+
+    'on-push-contact-group'(groups) {
+      for (const group of [groups].flat()) this.pushContactGroup(group)
+    },
+
+    'on-remove-contact-group'(groupUid) {
+      const index = this.myContactGroupsStore.findIndex((group) => group.contact_group_uid === groupUid)
+      if (index >= 0) this.myContactGroupsStore.splice(index, 1)
+    },
+
+    'on-update-contact'(user) {
+      KnownUsers(this.knownUserStore).upsert(user, 'COMPARE')
+    },
+
+    'on-remove-contact'(uid) {
+      remove(this.myContactsStore, uid)
+      remove(this.myTeamContactsStore, uid)
+    },
+  },
+})

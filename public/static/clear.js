@@ -1,0 +1,18 @@
+/* Forgets everything that this browser has stored for the app, and goes back to it. */
+const key = '🧭 afterClearPath'
+const path = sessionStorage.getItem(key) || '/'
+sessionStorage.removeItem(key)
+
+const clear = async () => {
+  const names = await caches.keys()
+  for (const name of names) void caches.delete(name)
+  const workers = await navigator.serviceWorker.getRegistrations()
+  for (const worker of workers) void worker.unregister()
+  localStorage.clear()
+  const databases = (await indexedDB.databases?.()) ?? []
+  for (const { name } of databases) indexedDB.deleteDatabase(name)
+  console.log('Cleared:', { caches: names.length, workers: workers.length, databases: databases.length })
+}
+
+if ('serviceWorker' in navigator) clear().catch((error) => console.error('Not everything was cleared', error))
+setTimeout(() => location.replace(path), 3000)

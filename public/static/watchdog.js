@@ -1,0 +1,37 @@
+/* Watches over the start of a page. It must run where the app can't, so it is written for the oldest browsers. */
+;(function () {
+  if ('MSInputMethodContext' in window && 'documentMode' in document) {
+    location.replace('/static/redirect.html')
+    return
+  }
+
+  var isGuestPage = document.currentScript.getAttribute('data-page') === 'guest'
+  var hasServiceWorkers = 'serviceWorker' in navigator
+
+  /* Also called by a start that has failed. */
+  window.offerRetry = function () {
+    if (!confirm('Zozi has failed to load, retry?')) return
+    if (!hasServiceWorkers) return location.reload()
+    if (isGuestPage) sessionStorage.setItem('🧭 afterClearPath', location.href)
+    location.replace('/static/clear.html')
+  }
+  setTimeout(function () {
+    if (!window.bootComplete) window.offerRetry()
+  }, 10000)
+
+  /* Once in each browser, the service workers of earlier versions go. */
+  if (isGuestPage || !hasServiceWorkers) return
+  setTimeout(function () {
+    if (localStorage.getItem('swRefreshRan')) return
+    navigator.serviceWorker.getRegistrations().then(function (workers) {
+      return Promise.all(
+        workers.map(function (worker) {
+          return worker.unregister()
+        }),
+      ).then(function () {
+        localStorage.setItem('swRefreshRan', 'true')
+        if (workers.length) location.reload()
+      })
+    })
+  }, 500)
+})()

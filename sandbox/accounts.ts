@@ -1,0 +1,216 @@
+import { randomUUID } from 'node:crypto'
+import type { MFADevice, OwnUser, UserSession, UserSettings } from '../src/core/records/own-user'
+import type { PhoneValue } from '../src/core/records/identifiers'
+import type { KnownUser } from '../src/core/records/people'
+import { KnownUsers } from '../src/core/records/people'
+import { needsLicence } from './lookups'
+import { changePerson, personUid } from './people'
+import { uidOf } from './uid'
+import type { World } from './world'
+
+/** What belongs to signing in and to the person alone; what others see stands in `people`. */
+export interface Account {
+  email: string
+  password: string
+  own: Omit<OwnUser, 'token' | 'email' | keyof KnownUser>
+  settings: UserSettings
+  failedSignIns: number
+  secondFactor?: Omit<MFADevice, 'mobile_phone'> & { phone?: PhoneValue; recoveryCodes: string[] }
+}
+
+/** A link that the server sends by e-mail carries such a code. */
+export interface MailedCode {
+  purpose: 'confirm' | 'change' | 'reset'
+  user_uid: string
+  email: string
+}
+
+interface Session extends Omit<UserSession, 'token'> {
+  user_uid: string
+  ended?: boolean
+}
+
+export interface AccountsWorld {
+  /** By user uid. */
+  accounts: Map<string, Account>
+  /** By session token. */
+  sessions: Map<string, Session>
+  mailedCodes: Map<string, MailedCode>
+}
+
+/** Everybody's password, and the code that every text message and authenticator app shows. */
+export const password = 'harbourside'
+export const oneTimeCode = '123456'
+
+/** People whose accounts are not what most accounts are. */
+const special: Record<string, Partial<Account['own']>> = {
+  Amelia: { mobile_phone_obj: { code: 'AU', number: '0491 570 156', normalized: '+61491570156' } },
+  // Signs in through an identity provider.
+  Olivia: { user_identifiers: [{ auth_type: 'sso_oidc', username: 'olivia@zozi.example' }] },
+  // Sees the staff console.
+  Esther: { auths: ['ADMIN', 'DEV', 'SALES'] },
+  Anh: { validated: false },
+  Callum: { approved: false },
+  Zainab: {
+    license_number: null,
+    registrationStatus: { completed: false, errors: { license_number: 'Please add your AHPRA number' } },
+  },
+}
+
+const newSettings = (): UserSettings => ({
+  pause_notifications_timestamp: null,
+  notifications: {
+    notify: 'YES',
+    silent: false,
+    sound: 'chime',
+    email: true,
+    messages: { notify: 'YES', silent: false },
+    patients: { notify: 'YES', silent: false, sms: false, email: false },
+    cases: { notify: 'YES', silent: false },
+  },
+})
+
+function addAccount(world: World, user_uid: string, email: string, password: string, own: Account['own']) {
+  const account: Account = {
+    email,
+    password,
+    own: {
+      validated: true,
+      approved: true,
+      registrationStatus: { completed: true },
+      user_attr: { features: [] },
+      features: [],
+      auths: [],
+      user_identifiers: [{ auth_type: 'email_password', username: email }],
+      mobile_phone_obj: null,
+      post_code: '2060',
+      license_number: 'MED0001729345',
+      ...own,
+    },
+    settings: newSettings(),
+    failedSignIns: 0,
+  }
+  world.accounts.set(user_uid, account)
+  return account
+}
+
+/** Fills this part of the hospital: everybody signs in by first name. */
+export function seedAccounts(world: World): void {
+  world.accounts = new Map()
+  world.sessions = new Map()
+  world.mailedCodes = new Map()
+  for (const { user_uid, first_name, is_guest, pause_notifications_timestamp } of world.people.values()) {
+    if (is_guest) continue
+    const email = `${first_name.toLowerCase()}@zozi.example`
+    const account = addAccount(world, user_uid, email, password, special[first_name] ?? {})
+    account.settings.pause_notifications_timestamp = pause_notifications_timestamp
+  }
+  world.accounts.get(personUid('Ingrid'))!.secondFactor = {
+    auth_type: 'SMS',
+    active: true,
+    phone: { code: 'AU', number: '0491 570 157', normalized: '+61491570157' },
+    recoveryCodes: ['harbour-01'],
+  }
+}
+
+/** A newcomer, with an e-mail address that is not confirmed yet. */
+export function register(
+  world: World,
+  { email, password, ...names }: { email: string; password: string; first_name: string; last_name: string },
+): string {
+  const user_uid = randomUUID()
+  world.people.set(user_uid, KnownUsers([]).upsert({ user_uid, ...names }))
+  world.personDetails.set(user_uid, { about: '', country: '', locations: [] })
+  world.contacts.set(user_uid, new Set())
+  addAccount(world, user_uid, email, password, {
+    validated: false,
+    approved: false,
+    registrationStatus: { completed: false },
+    license_number: null,
+    post_code: null,
+  })
+  mailCode(world, '/confirm-email', { purpose: 'confirm', user_uid, email })
+  return user_uid
+}
+
+export const accountByEmail = (world: World, email: unknown): [uid: string, account: Account] | undefined =>
+  [...world.accounts].find(([, account]) => account.email === String(email).trim().toLowerCase())
+
+/** The link would come by e-mail; here it is shown where the server was started. */
+export function mailCode(world: World, page: string, code: MailedCode): void {
+  const text = randomUUID()
+  world.mailedCodes.set(text, code)
+  world.tell(`Mail to ${code.email}: ${page}/${text}`)
+}
+
+/** The code can be used once. */
+export function redeemCode(
+  world: World,
+  text: unknown,
+  purpose: MailedCode['purpose'],
+): MailedCode | undefined {
+  const code = world.mailedCodes.get(String(text))
+  if (code?.purpose !== purpose) return undefined
+  world.mailedCodes.delete(String(text))
+  return code
+}
+
+/** Tokens say themselves whose they are, so that a restart of the server signs nobody out. */
+const tokenOf = (start: string, user_uid: string) =>
+  [start, user_uid, uidOf(`session:${start}${user_uid}`)].join('.')
+
+export function startSession(world: World, user_uid: string, userAgent = ''): string {
+  const token = tokenOf(randomUUID(), user_uid)
+  const [browser, version] = /(Firefox|Edg|Chrome|Safari)\/([\d.]+)/.exec(userAgent)?.slice(1) ?? []
+  const [os] = /Windows|Android|iPhone|iPad|Mac OS|Linux/.exec(userAgent) ?? []
+  world.sessions.set(token, {
+    user_uid,
+    browser: { name: browser, version },
+    os: { name: os },
+    last_used: world.now(),
+  })
+  return token
+}
+
+/** Whose session it is; nobody's when it has ended or never was. */
+export function sessionUser(world: World, token: unknown): string | undefined {
+  if (typeof token !== 'string') return undefined
+  const [start = '', user_uid = ''] = token.split('.')
+  if (!world.accounts.has(user_uid) || token !== tokenOf(start, user_uid)) return undefined
+  const session = world.sessions.get(token) ?? { user_uid }
+  if (session.ended) return undefined
+  world.sessions.set(token, { ...session, last_used: world.now() })
+  return user_uid
+}
+
+/** Everything that a person may know of themselves. */
+export function profileOf(world: World, user_uid: string): OwnUser {
+  const account = world.accounts.get(user_uid)
+  const person = world.people.get(user_uid)
+  if (!account || !person) throw new Error(`${user_uid} has no account`)
+  const { profession, specialty, location: _, ...known } = person
+  const work = profession as OwnUser['profession']
+  return {
+    ...known,
+    profession: work && { ...work, license_required: needsLicence(work.label) },
+    specialty: specialty as OwnUser['specialty'],
+    deactivated: !!known.deactivated,
+    ...world.personDetails.get(user_uid),
+    ...account.own,
+    email: account.email,
+    mfa_enabled: !!account.secondFactor?.active,
+  }
+}
+
+/** Changes what a person is to others and to themselves, and tells both. */
+export function changeProfile(
+  world: World,
+  user_uid: string,
+  { known, own }: { known?: Partial<KnownUser>; own?: Account['own'] },
+): OwnUser {
+  Object.assign(world.accounts.get(user_uid)!.own, own)
+  if (known) changePerson(world, user_uid, known)
+  const profile = profileOf(world, user_uid)
+  world.push([user_uid], 'update-user', profile)
+  return profile
+}

@@ -1,0 +1,64 @@
+import { expect, it } from 'vitest'
+import type { Requests } from '../src/core/protocol'
+import { casesHandlers, unreadCases } from './cases'
+import { createWorld } from './create-world'
+import { messagesHandlers } from './messages'
+import { personUid } from './people'
+import { teamsHandlers } from './teams'
+import { uidOf } from './uid'
+
+const icu = uidOf('team:icu-outreach')
+const bed12 = { team_uid: icu, case_id: 118 }
+
+function setUp() {
+  const pushes: { to: string[]; event: string; data: unknown }[] = []
+  const world = createWorld({
+    push: (to, event, data) => void pushes.push({ to: [...to], event, data: structuredClone(data) }),
+    endSessions: () => {},
+    now: () => Date.now(),
+    tell: () => {},
+  })
+  const handlers = { ...casesHandlers(world), ...teamsHandlers(world), ...messagesHandlers(world) }
+  const ask = <N extends keyof typeof handlers>(person: string, name: N, data: Requests[N]['data']) =>
+    (handlers[name] as (data: unknown, me: object) => Requests[N]['reply'])(data, {
+      uid: personUid(person),
+      token: '',
+    })
+  const told = (person: string, event: string) =>
+    pushes
+      .filter((push) => push.event === event && push.to.includes(personUid(person)))
+      .map(({ data }) => data)
+  return { world, ask, told }
+}
+
+it('begins with five unread cases for Amelia and a team that fills many pages', () => {
+  const { world, ask } = setUp()
+  const { cases, teamCases } = unreadCases(world, personUid('amelia'))
+  const incoming = new Set([...cases.incomingMyCases, ...teamCases.claimed])
+  expect(cases.all.length + incoming.size + cases.incomingSendToMe.length).toBe(5)
+  const page = ask('amelia', 'get-case-objs', {
+    team_uid: uidOf('team:respiratory'),
+    filters: { state: ['OPEN'] },
+  })
+  expect(page).toMatchObject({ hasMore: true, data: { length: 20 } })
+})
+
+it('has a case claimed for everybody, and freed when the claimer leaves the team', () => {
+  const { ask, told } = setUp()
+  expect(ask('hana', 'team-claim-case', bed12)).toHaveProperty('error')
+  expect(ask('tom', 'team-claim-case', bed12)).toEqual({})
+  for (const person of ['tom', 'amelia', 'priya'])
+    expect(told(person, 'case-push')).toMatchObject([
+      [{ claimed_by: personUid('tom'), claimed_from_team: icu }],
+    ])
+  expect(told('hana', 'case-push')).toEqual([])
+  expect(told('priya', 'new-chat-message').at(-1)).toMatchObject({ body: { type: 'CLAIM_CASE' } })
+
+  expect(
+    ask('amelia', 'team-change-level', { team_uid: icu, user_uids: [personUid('tom')], level: 'REMOVED' }),
+  ).toEqual({})
+  expect(told('amelia', 'case-push').at(-1)).toMatchObject([{ claimed_by: null }])
+  expect(told('tom', 'team-push').at(-1)).toMatchObject({ team_uid: icu })
+  expect(ask('tom', 'team-claim-case', bed12)).toHaveProperty('error')
+  expect(ask('tom', 'get-case-objs', { case_keys: [`${icu}:118`] })).toEqual({ data: [] })
+})

@@ -1,0 +1,170 @@
+import { randomUUID } from 'node:crypto'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import type { Requests } from '../src/core/protocol'
+import { sessionUser } from './accounts'
+import { addFile } from './files'
+import { storeDataUrl } from './media'
+import { signInRoutes } from './sign-in'
+import type { Handlers, World } from './world'
+
+export interface Call {
+  world: World
+  handlers: Handlers<Requests>
+  /** What the server says of itself. */
+  status: string
+  /** What follows the route's path. */
+  rest: string[]
+  query: URLSearchParams
+  // What the pages send is theirs to decide; each route looks at what it needs.
+  // eslint-disable-next-line @typescript-eslint/no-explicit-any
+  body: any
+  /** Who is signed in with the token that the call carries. */
+  uid?: string
+  /** Where the page was served from. */
+  origin: string
+}
+
+interface Answer {
+  status?: number
+  /** Sent as JSON, but for bytes. */
+  body?: unknown
+  mime?: string
+}
+
+type ListHandler = (data: { searchText: string }, me: object) => unknown
+
+/** By method and path; a path that ends with a slash stands for all below it. */
+export type Routes = Record<string, (call: Call) => Answer | Promise<Answer>>
+
+const largestUpload = 25 * 1024 * 1024
+const notFound: Answer = { status: 404, body: { error: 'Not found' } }
+const signInFirst: Answer = { status: 401, body: { error: 'Please log in.' } }
+
+const picture = ({ world, rest: [uid] }: Call, kind: string): Answer => {
+  const stored = world.media.get(`${kind}/${uid}`)
+  return stored ? { body: stored.bytes, mime: stored.mime } : notFound
+}
+
+const sounds = ['Chime', 'Bell', 'Drop'].map((label) => ({
+  id: label.toLowerCase(),
+  label,
+  duration: '1s',
+  path: `/static/sounds/${label.toLowerCase()}.wav`,
+  android_channel_id: label.toLowerCase(),
+  android_sound: `${label.toLowerCase()}.wav`,
+}))
+
+const routes: Routes = {
+  ...signInRoutes,
+
+  'GET /api/status': ({ status }) => ({ body: { status } }),
+  'GET /api/app-versions': () => {
+    const version = { version: '1.0.0', versions: ['1.0.0'], mandatory: false }
+    return { body: { ios: version, android: version } }
+  },
+  'GET /api/notification-sounds': () => ({
+    body: [...sounds, { id: 'no_sound', label: 'No sound', duration: '', path: '' }],
+  }),
+
+  /** The pick lists, as the socket answers them, also for people who are not signed in. */
+  'GET /api/lists/': async ({ handlers, rest: [list = ''], query }) => {
+    if (!list.startsWith('find-')) return notFound
+    const find = (handlers as unknown as Record<string, ListHandler | undefined>)[list]
+    return find ? { body: await find({ searchText: query.get('search') ?? '' }, {}) } : notFound
+  },
+
+  'GET /api/url-preview': ({ uid, query }) => {
+    const url = query.get('url') ?? ''
+    if (!uid) return signInFirst
+    if (!URL.canParse(url)) return { status: 400, body: { error: 'Not an address' } }
+    const { host } = new URL(url)
+    return { body: { key: url, url, title: host, description: `What ${host} says about itself.` } }
+  },
+
+  'POST /api/upload': ({ world, uid, body }) => {
+    if (!uid) return signInFirst
+    const file_uid = randomUUID()
+    const { bucket, name, mime, dataURI } = body
+    const stored = storeDataUrl(world, `media/${file_uid}`, dataURI)
+    if (!stored) return { status: 400, body: { error: 'The file is empty.' } }
+    const file = { file_uid, bucket, name, mime: mime || stored.mime, user_uid: uid }
+    return { body: { data: addFile(world, file) } }
+  },
+  'GET /store/media/': ({ world, uid, rest: [, file_uid] }) => {
+    if (!uid) return signInFirst
+    const stored = world.media.get(`media/${file_uid}`)
+    return stored ? { body: stored.bytes, mime: stored.mime } : notFound
+  },
+  'GET /store/user_profile/': (call) => picture(call, 'user_profile'),
+  'GET /store/group_image/': (call) => picture(call, 'group_image'),
+  'GET /store/team_image/': (call) => picture(call, 'team_image'),
+  'GET /store/org_image/': (call) => picture(call, 'org_image'),
+
+  'POST /api/debug': ({ world, body }) => {
+    world.tell(`Error report: ${body.message}\n${body.stack ?? ''}`)
+    return { body: {} }
+  },
+  'POST /api/event-traces': () => ({ body: {} }),
+}
+
+/** The whole body, or nothing when it is too large; it is read to its end, so that the answer arrives. */
+async function readBody(request: IncomingMessage): Promise<string | undefined> {
+  const chunks: Buffer[] = []
+  let size = 0
+  for await (const chunk of request as AsyncIterable<Buffer>) {
+    size += chunk.length
+    if (size <= largestUpload) chunks.push(chunk)
+  }
+  return size > largestUpload ? undefined : Buffer.concat(chunks).toString()
+}
+
+function findRoute(routes: Routes, asked: string) {
+  if (routes[asked]) return { route: routes[asked], rest: [] }
+  const key = Object.keys(routes).find((known) => known.endsWith('/') && asked.startsWith(known))
+  return key && { route: routes[key]!, rest: asked.slice(key.length).split('/').map(decodeURIComponent) }
+}
+
+const crossOrigin = {
+  'access-control-allow-origin': '*',
+  'access-control-allow-headers': 'content-type, x-auth-token',
+  'access-control-max-age': '600',
+}
+
+type State = Pick<Call, 'world' | 'handlers' | 'status'>
+
+async function answer(routes: Routes, request: IncomingMessage, state: State): Promise<Answer> {
+  const text = await readBody(request)
+  if (text === undefined) return { status: 413, body: { error: 'File Too Large' } }
+  const { pathname, searchParams } = new URL(request.url ?? '/', 'http://sandbox')
+  const found = findRoute(routes, `${request.method} ${pathname}`)
+  if (!found) return notFound
+  return found.route({
+    ...state,
+    rest: found.rest,
+    query: searchParams,
+    body: text ? JSON.parse(text) : {},
+    uid: sessionUser(state.world, request.headers['x-auth-token']),
+    origin: request.headers.origin ?? 'http://localhost:6001',
+  })
+}
+
+/** Answers one call; `extra` are routes that only the running server knows. */
+export async function answerHttp(
+  request: IncomingMessage,
+  response: ServerResponse,
+  state: State,
+  extra: Routes,
+): Promise<void> {
+  if (request.method === 'OPTIONS') return void response.writeHead(204, crossOrigin).end()
+  const {
+    status = 200,
+    body,
+    mime,
+  } = await answer({ ...routes, ...extra }, request, state).catch((failure): Answer => {
+    console.error(`${request.method} ${request.url} failed:`, failure)
+    return { status: 500, body: { error: 'Something went wrong.' } }
+  })
+  response
+    .writeHead(status, { ...crossOrigin, 'content-type': mime ?? 'application/json' })
+    .end(mime ? body : JSON.stringify(body))
+}

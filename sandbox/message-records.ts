@@ -1,0 +1,332 @@
+import { randomUUID } from 'node:crypto'
+import type { ChunkQuery } from '../src/core/protocol/messages'
+import type { Unreads } from '../src/core/protocol/unreads'
+import type {
+  ChatGroup,
+  ChatMember,
+  ChatMessage,
+  MessageBody,
+  TeamMessage,
+  ThreadMessage,
+} from '../src/core/records/messages'
+import { casePeople, casesOf } from './case-records'
+import { teamMembers, teamsOf } from './team-records'
+import { pushUnreads } from './unreads'
+import type { World } from './world'
+
+/** A conversation as the server keeps it; what the client adds to it is missing. */
+export type SandboxGroup = Omit<
+  ChatGroup,
+  Extract<keyof ChatGroup, `_${string}`> | 'isArchived' | 'case_keys' | 'last_known_case_key' | 'members'
+> & {
+  /** In a case, only those who have read or written something. */
+  members: (ChatMember & { removed_at?: number })[]
+}
+
+export interface MessagesWorld {
+  /** Conversations by uid. */
+  groups: Map<string, SandboxGroup>
+  /** By group uid, oldest first. */
+  messages: Map<string, ChatMessage[]>
+  /** By team uid, oldest first. */
+  teamMessages: Map<string, TeamMessage[]>
+}
+
+type NewGroup = Partial<Omit<SandboxGroup, 'members'>> & { members?: SandboxGroup['members'] }
+
+export function openGroup(world: World, { members = [], ...given }: NewGroup): SandboxGroup {
+  const group_uid = given.group_uid ?? randomUUID()
+  const group: SandboxGroup = {
+    label: null,
+    multi: members.length > 2,
+    solo: null,
+    date_created: world.now(),
+    first_msg_id: 1,
+    last_chats: [],
+    last_msg_id: 0,
+    last_message_timestamp: 0,
+    image_hash: null,
+    is_case: false,
+    creator_uid: null,
+    ...given,
+    group_uid,
+    members: members.map((member) => ({ last_read: 0, approved: true, ...member })),
+  }
+  world.groups.set(group_uid, group)
+  world.messages.set(group_uid, [])
+  return group
+}
+
+/** The conversation about a case, or about the same request to several teams. */
+export function openCaseGroup(world: World, group_uid: string): SandboxGroup {
+  const known = world.groups.get(group_uid)
+  if (known) return known
+  const [{ user_uid: creator_uid, date_created } = {}] = casesOf(world, group_uid)
+  return openGroup(world, { group_uid, is_case: true, multi: true, creator_uid, date_created })
+}
+
+/** What somebody has read of a conversation; for the people of a case it begins with the first look. */
+export function memberOf(group: SandboxGroup, user_uid: string): SandboxGroup['members'][number] {
+  const known = group.members.find((member) => member.user_uid === user_uid)
+  if (known) return known
+  const member = { user_uid, last_read: 0, approved: true }
+  if (group.is_case) group.members.push(member)
+  return member
+}
+
+/** Whoever takes part now. */
+export const groupPeople = (world: World, group: SandboxGroup): string[] =>
+  group.is_case
+    ? casePeople(world, group.group_uid)
+    : group.members.filter((member) => !member.removed).map((member) => member.user_uid)
+
+/** When somebody was removed from a conversation; what came later is not theirs to read. */
+const removalOf = (group: SandboxGroup, uid: string) =>
+  group.members.find((member) => member.user_uid === uid && member.removed)?.removed_at
+
+/** What somebody may read. */
+export function readableMessages(world: World, group_uid: string, uid: string): ChatMessage[] {
+  const group = world.groups.get(group_uid)
+  const messages = world.messages.get(group_uid) ?? []
+  if (!group) return []
+  const removedAt = removalOf(group, uid)
+  if (removedAt) return messages.filter((message) => message.timestamp <= removedAt)
+  return groupPeople(world, group).includes(uid) ? messages : []
+}
+
+/** The conversation as it is sent to this person. */
+export function groupFor(world: World, group: SandboxGroup, uid: string): Partial<ChatGroup> {
+  const { group_uid } = group
+  const cases = [...world.cases.values()].filter((one) => one.group_uid === group_uid)
+  const open = cases.filter((one) => !one.deleted)
+  const members = group.is_case
+    ? casePeople(world, group_uid).map((person) => memberOf(group, person))
+    : group.members
+  return {
+    ...group,
+    members: members.map(({ removed_at: _, ...member }) => member),
+    ...(removalOf(group, uid) && endingWith(readableMessages(world, group_uid, uid).at(-1))),
+    ...(group.is_case && {
+      case_keys: open.map((one) => one.case_key),
+      last_known_case_key: cases.at(-1)?.case_key,
+      original_guest_case_key: cases[0]?.original_guest_case_key,
+      case_state: cases[0]?.state,
+    }),
+  }
+}
+
+const endingWith = (last?: ChatMessage) => ({
+  last_chats: last ? [last] : [],
+  last_msg_id: last?.msg_id ?? 0,
+  last_message_timestamp: last?.timestamp ?? 0,
+})
+
+export function pushGroup(world: World, group: SandboxGroup, alsoTo: string[] = []): void {
+  for (const uid of new Set([...groupPeople(world, group), ...alsoTo]))
+    world.push([uid], 'new-chat-group', groupFor(world, group, uid))
+}
+
+/**
+ * Puts a message where its time belongs. The past is told subject by subject before the start,
+ * so the ids of later messages move on.
+ */
+function insert<M extends ThreadMessage>(
+  messages: M[],
+  thread: Omit<M, keyof ThreadMessage>,
+  user_uid: string,
+  body: MessageBody,
+  timestamp: number,
+): M {
+  const at = messages.findLastIndex((message) => message.timestamp <= timestamp) + 1
+  for (const later of messages.slice(at)) {
+    later.msg_id++
+    const { meta } = later.body
+    if (meta?.reply && meta.reply > at) meta.reply++
+  }
+  const known = {
+    msg_id: at + 1,
+    user_uid,
+    body,
+    timestamp,
+    history: [],
+    edit_timestamp: null,
+    pending: false,
+  }
+  const message = { ...known, ...thread } as unknown as M
+  messages.splice(at, 0, message)
+  return message
+}
+
+/** Writes a message into a conversation without telling anybody, as for what happened before the start. */
+export function addMessage(
+  world: World,
+  group_uid: string,
+  user_uid: string,
+  body: MessageBody,
+  timestamp = world.now(),
+): ChatMessage {
+  const group = openCaseGroup(world, group_uid)
+  const messages = world.messages.get(group_uid)!
+  const message = insert<ChatMessage>(messages, { group_uid }, user_uid, body, timestamp)
+  Object.assign(group, endingWith(messages.at(-1)))
+  const author = memberOf(group, user_uid)
+  author.last_read = Math.max(author.last_read ?? 0, timestamp)
+  return message
+}
+
+/** As `addMessage`, in the chat of a team. */
+export function addTeamMessage(
+  world: World,
+  team_uid: string,
+  user_uid: string,
+  body: MessageBody,
+  timestamp = world.now(),
+): TeamMessage {
+  const messages = world.teamMessages.get(team_uid) ?? []
+  world.teamMessages.set(team_uid, messages)
+  const message = insert<TeamMessage>(messages, { team_uid }, user_uid, body, timestamp)
+  const team = world.teams.get(team_uid)!
+  const last = messages.at(-1)!
+  Object.assign(team, { first_msg_id: 1, last_msg_id: last.msg_id, last_message_timestamp: last.timestamp })
+  const author = team.members.find((member) => member.user_uid === user_uid)
+  if (author) author.last_read = Math.max(author.last_read ?? 0, timestamp)
+  return message
+}
+
+/** The text of a message as a notification shows it. */
+const plainText = (world: World, { message, attachedMedia }: MessageBody) =>
+  message?.replace(/\{(@?)user_uid:([^}]+)\}/g, (_, at, uid) => at + world.people.get(uid)?.fullName) ??
+  (attachedMedia ? 'Shared media' : '')
+
+/** Only what people write is worth a toast. */
+const isSaid = ({ type, logs, callObj }: MessageBody) => !type && !logs && !callObj
+
+/** Those for whom a new message changes what is unread: its readers, unless they were behind, and its author, if so. */
+const whoseUnreadsChange = (people: string[], author: string, isBehind: (uid: string) => boolean) =>
+  people.filter((uid) => isBehind(uid) === (uid === author))
+
+/** Somebody writes into a conversation now. */
+export function postMessage(
+  world: World,
+  group_uid: string,
+  user_uid: string,
+  body: MessageBody,
+  key?: number,
+): ChatMessage {
+  const group = openCaseGroup(world, group_uid)
+  for (const member of group.members) if (member.approved) member.hidden = false
+  const people = groupPeople(world, group)
+  const changed = whoseUnreadsChange(people, user_uid, (uid) => isUnread(world, group_uid, uid))
+  const message = addMessage(world, group_uid, user_uid, body)
+  if (key) message.key = key
+  world.push(people, 'new-chat-message', message)
+  pushGroup(world, group)
+  pushUnreads(world, changed)
+
+  const [about] = casesOf(world, group_uid)
+  const title = world.people.get(user_uid)?.fullName ?? ''
+  for (const uid of people) {
+    if (uid === user_uid || !isSaid(body)) continue
+    const inCase = about && {
+      team_uid: about.team_uid,
+      case_id: about.case_id,
+      isTeamCase: about.user_uid !== uid,
+    }
+    const data = { type: 'chat-message', group_uid, user_uid, msg_id: message.msg_id, ...inCase }
+    world.push([uid], 'direct-notify', { title, body: plainText(world, body), data })
+  }
+  return message
+}
+
+/** Somebody writes into the chat of a team now. */
+export function postTeamMessage(
+  world: World,
+  team_uid: string,
+  user_uid: string,
+  body: MessageBody,
+  key?: number,
+): TeamMessage {
+  const people = teamMembers(world, team_uid)
+  const changed = whoseUnreadsChange(people, user_uid, (uid) => isTeamUnread(world, team_uid, uid))
+  const message = addTeamMessage(world, team_uid, user_uid, body)
+  if (key) message.key = key
+  world.push(people, 'new-team-message', message)
+  pushUnreads(world, changed)
+
+  const muted = new Set(
+    world.teams.get(team_uid)!.members.flatMap((member) => (member.mute ? member.user_uid : [])),
+  )
+  const told = people.filter((uid) => uid !== user_uid && !muted.has(uid) && isSaid(body))
+  world.push(told, 'direct-notify', {
+    title: `${world.people.get(user_uid)?.fullName} in ${world.teams.get(team_uid)?.name}`,
+    body: plainText(world, body),
+    data: { type: 'team-message', team_uid, user_uid, msg_id: message.msg_id },
+  })
+  return message
+}
+
+/** A new version; the old one stays in the history. */
+export function editMessage(world: World, message: ThreadMessage, body: MessageBody): void {
+  const { history, edit_timestamp, timestamp } = message
+  message.history = [...history, { body: message.body, timestamp: edit_timestamp ?? timestamp }]
+  message.edit_timestamp = world.now()
+  message.body = {
+    ...message.body,
+    ...body,
+    ...(body.attachedMedia && { attachedMedia: body.attachedMedia.filter((file) => !file.deleted) }),
+  }
+}
+
+/** A mark that lies after the newest message. */
+export const readNow = (world: World, last?: ThreadMessage): number =>
+  Math.max(world.now(), (last?.timestamp ?? 0) + 1)
+
+const pageSize = 50
+
+/** The part of a thread that is asked for. */
+export function chunkOf<M extends ThreadMessage>(messages: M[], query: ChunkQuery): M[] {
+  const { aroundMsgId, beforeMsgId, sinceMsgId, limit = pageSize } = query
+  if (sinceMsgId) return messages.filter(({ msg_id }) => msg_id > sinceMsgId).slice(0, limit)
+  if (beforeMsgId) return messages.filter(({ msg_id }) => msg_id < beforeMsgId).slice(-limit)
+  if (!aroundMsgId) return messages.slice(-limit)
+  const at = messages.findIndex(({ msg_id }) => msg_id >= aroundMsgId)
+  return at < 0 ? [] : messages.slice(Math.max(0, at - limit / 2), at + limit / 2)
+}
+
+/** Whether others have written something in a conversation that this person has not seen. */
+export function isUnread(world: World, group_uid: string, uid: string): boolean {
+  const group = world.groups.get(group_uid)
+  const member = group?.members.find(({ user_uid }) => user_uid === uid)
+  const last = group?.last_chats?.[0] as ChatMessage | undefined
+  return !!last && last.user_uid !== uid && last.timestamp > (member?.last_read ?? 0)
+}
+
+/** The conversations that this person has not read; cases are counted apart. */
+export function unreadMessages(world: World, uid: string): Pick<Unreads, 'groups'> {
+  const unread = [...world.groups.values()].filter(
+    (group) =>
+      !group.is_case &&
+      group.members.some((member) => member.user_uid === uid && !member.hidden && !member.removed) &&
+      isUnread(world, group.group_uid, uid),
+  )
+  const uids = (groups: SandboxGroup[]) => groups.map((group) => group.group_uid)
+  return {
+    groups: {
+      all: uids(unread),
+      single: uids(unread.filter((group) => !group.multi)),
+      multi: uids(unread.filter((group) => group.multi)),
+    },
+  }
+}
+
+function isTeamUnread(world: World, team_uid: string, uid: string): boolean {
+  const member = world.teams.get(team_uid)?.members.find(({ user_uid }) => user_uid === uid)
+  const last = world.teamMessages.get(team_uid)?.at(-1)
+  return !!last && last.user_uid !== uid && last.timestamp > (member?.last_read ?? 0)
+}
+
+/** The teams whose chat this person has not read. */
+export const unreadTeamChats = (world: World, uid: string): string[] =>
+  teamsOf(world, uid)
+    .map((team) => team.team_uid)
+    .filter((team_uid) => isTeamUnread(world, team_uid, uid))

@@ -1,0 +1,77 @@
+import { randomUUID } from 'node:crypto'
+import type { WebSocket } from 'ws'
+import type { PushName, Pushes } from '../src/core/protocol'
+import type { Asker } from './world'
+
+/** One connected socket. All tabs of a browser may stand behind it. */
+export interface Page {
+  socket: WebSocket
+  /** Set when the session is accepted. */
+  me?: Asker
+  /** Answered the last ping. */
+  alive: boolean
+}
+
+const pingEvery = 25_000
+
+/** The sockets that are open, and what is said to many of them. */
+export class Pages {
+  private readonly pages = new Set<Page>()
+  private readonly pinging = setInterval(() => this.ping(), pingEvery)
+
+  get size(): number {
+    return this.pages.size
+  }
+
+  add(socket: WebSocket): Page {
+    const page: Page = { socket, alive: true }
+    this.pages.add(page)
+    socket.on('close', () => this.pages.delete(page))
+    return page
+  }
+
+  accept(page: Page, me: Asker): void {
+    page.me = me
+    this.send(page, '_acceptAuth', randomUUID())
+  }
+
+  send({ socket }: Page, ...frame: unknown[]): void {
+    if (socket.readyState === socket.OPEN) socket.send(JSON.stringify(frame))
+  }
+
+  push<E extends PushName>(to: Iterable<string>, event: E, data: Pushes[E]): void {
+    const people = new Set(to)
+    const frame = JSON.stringify([event, data])
+    for (const { me, socket } of this.pages)
+      if (me && people.has(me.uid) && socket.readyState === socket.OPEN) socket.send(frame)
+  }
+
+  endSessions(tokens: string[]): void {
+    for (const page of this.pages) {
+      if (!page.me || !tokens.includes(page.me.token)) continue
+      this.send(page, 'sessions-expired', tokens)
+      page.socket.close(1000, 'LOGOUT')
+    }
+  }
+
+  /** Ends every connection with this code, as the pages will see it; 1006 cuts the line. */
+  closeAll(code?: number, reason?: string): void {
+    for (const { socket } of this.pages) {
+      if (code === 1006) socket.terminate()
+      else socket.close(code, reason)
+    }
+  }
+
+  stop(): void {
+    clearInterval(this.pinging)
+    this.closeAll(1006)
+  }
+
+  private ping() {
+    for (const page of this.pages) {
+      if (page.alive) this.send(page, '_ping')
+      else page.socket.close(1000, 'IDLE_TIMEOUT')
+      page.alive = false
+    }
+  }
+}

@@ -1,0 +1,176 @@
+import type { Envelope } from '../src/core/protocol'
+import type { PatientRecord } from '../src/core/protocol/patients'
+import type { Unreads } from '../src/core/protocol/unreads'
+import type {
+  PatientLevel,
+  PatientLog,
+  PatientMedia,
+  PatientObj,
+  PatientSub,
+} from '../src/core/records/patients'
+import { teamMembers } from './teams'
+import { pushUnreads } from './unreads'
+import type { Asker, World } from './world'
+
+export interface SandboxSub extends PatientSub {
+  tags: string[]
+}
+
+export interface SandboxPatient {
+  patient_uid: string
+  /** What people typed. */
+  card: Partial<PatientObj>
+  creator_uid: string
+  date_created: number
+  subs: SandboxSub[]
+  /** Oldest first; `by` is whoever caused the entry. */
+  logs: (PatientLog & { by: string })[]
+  media: PatientMedia[]
+  case_keys: string[]
+  access_via_case: string[]
+  shared_with_teams: string[]
+}
+
+let lastLogId = 1000
+
+export function addLog(
+  world: World,
+  patient: SandboxPatient,
+  by: string,
+  entry: Pick<PatientLog, 'log_level' | 'body'> & Partial<PatientLog>,
+): PatientLog {
+  const log = {
+    log_id: ++lastLogId,
+    timestamp: world.now(),
+    patient_uid: patient.patient_uid,
+    history: [],
+    ...entry,
+  }
+  patient.logs.push({ ...log, by })
+  return log
+}
+
+export const userToken = (uid: string) => `{user_uid:${uid}}`
+
+export const isNote = (log: PatientLog) => !!log.user_uid
+
+export const shownLog = ({ by: _, ...log }: SandboxPatient['logs'][number]): PatientLog => log
+
+export const subOf = (patient: SandboxPatient, uid: string) =>
+  patient.subs.find((sub) => sub.user_uid === uid && sub.level !== 'REMOVED')
+
+/** Without a subscription, a team or the organisation may still let somebody read. */
+export function levelOf(world: World, patient: SandboxPatient, uid: string): PatientLevel | undefined {
+  const sub = subOf(patient, uid)
+  if (sub) return sub.level
+  const teams = [...patient.access_via_case, ...patient.shared_with_teams]
+  const { org_uid, org_available } = patient.card
+  const org = org_available && org_uid ? world.orgs.get(org_uid) : undefined
+  const isColleague = org?.members.some(
+    (member) => member.user_uid === uid && ['ADMIN', 'MEMBER'].includes(member.level),
+  )
+  return isColleague || teams.some((team) => teamMembers(world, team).includes(uid)) ? 'READ_ONLY' : undefined
+}
+
+const newest = (logs: PatientLog[]) => logs.reduce((max, log) => Math.max(max, log.timestamp), 0)
+
+/** The patient as this person sees it. */
+export function recordFor(world: World, patient: SandboxPatient, uid: string): PatientRecord {
+  const sub = subOf(patient, uid)
+  const { card, subs, logs, ...shared } = patient
+  const firsts = [logs.find(isNote), logs.find((log) => !isNote(log))]
+  return {
+    ...card,
+    ...shared,
+    level: levelOf(world, patient, uid),
+    level_since: sub?.level_since ?? null,
+    level_meta: sub?.meta ?? null,
+    archived: !!sub?.archived,
+    tags: sub?.tags ?? [],
+    last_read: sub?.last_read ?? 0,
+    last_log_read: sub?.last_log_read ?? 0,
+    last_update: newest(logs),
+    last_update_to_read: newest(logs.filter((log) => log.by !== uid)),
+    timestamp: newest(logs),
+    subs: subs.map(({ tags: _, ...others }) => others),
+    logs: logs.slice(-20).map(shownLog),
+    first_logs: firsts.flatMap((log) => (log ? [shownLog(log)] : [])),
+  }
+}
+
+const isUnread = ({ logs }: SandboxPatient, { user_uid, last_read = 0, last_log_read = 0 }: SandboxSub) => {
+  const byOthers = logs.filter((log) => log.by !== user_uid)
+  return newest(byOthers) > last_read || newest(byOthers.filter(isNote)) > last_log_read
+}
+
+/** What this person has not read or not answered. */
+export function unreadPatients(world: World, uid: string): Unreads['patients'] {
+  const mine = [...world.patients.values()].flatMap((patient) => {
+    const sub = subOf(patient, uid)
+    return sub && !sub.archived
+      ? [{ uid: patient.patient_uid, level: sub.level, unread: isUnread(patient, sub) }]
+      : []
+  })
+  const uidsOf = (test: (entry: (typeof mine)[number]) => boolean) => mine.filter(test).map(({ uid }) => uid)
+  const isIncoming = (level: PatientLevel) => level === 'PENDING_REFERRAL' || level === 'PENDING_HANDOVER'
+  return {
+    unread: uidsOf(({ unread }) => unread),
+    total: uidsOf(({ unread, level }) => unread || isIncoming(level)),
+    sharedPatients: uidsOf(({ unread, level }) => unread && level !== 'PRIMARY' && !isIncoming(level)),
+    incoming: uidsOf(({ level }) => isIncoming(level)),
+    myPatients: uidsOf(({ unread, level }) => unread && level === 'PRIMARY'),
+    handovers: uidsOf(({ level }) => level === 'PENDING_HANDOVER'),
+    referrals: uidsOf(({ level }) => level === 'PENDING_REFERRAL'),
+  }
+}
+
+const readersOf = (patient: SandboxPatient) =>
+  patient.subs.filter((sub) => sub.level !== 'REMOVED').map((sub) => sub.user_uid)
+
+/** Changes a patient and, unless that is refused, tells everybody whom it concerns; whoever loses access lets go of it. */
+export function changePatient<T>(world: World, patient: SandboxPatient, change: () => T): T {
+  const before = readersOf(patient)
+  const result = change()
+  if ((result as Envelope | undefined)?.error) return result
+  const after = readersOf(patient)
+  for (const uid of after) world.push([uid], 'patient-push', recordFor(world, patient, uid))
+  world.push(
+    before.filter((uid) => !after.includes(uid)),
+    'patient-retract',
+    patient.patient_uid,
+  )
+  pushUnreads(world, new Set([...before, ...after]))
+  return result
+}
+
+/** Lets people see a patient who could not until now. */
+export function giveAccess(world: World, patient: SandboxPatient, uids: string[]): void {
+  for (const uid of uids) {
+    const sub = patient.subs.find((known) => known.user_uid === uid)
+    if (sub && sub.level !== 'REMOVED') continue
+    const access = { level: 'VIEW_EXTRA', level_since: world.now() } as const
+    if (sub) Object.assign(sub, access)
+    else patient.subs.push({ user_uid: uid, ...access, last_read: 0, last_log_read: 0, tags: [] })
+  }
+}
+
+type Act<P> = (patient: SandboxPatient, payload: P, me: Asker) => Envelope<never> | void
+
+const guarded =
+  (isAllowed: (patient: SandboxPatient, uid: string) => boolean, refusal: string) =>
+  <P extends { patient_uid: string }>(world: World, act: Act<P>) =>
+  (payload: P, me: Asker): Envelope<never> => {
+    const patient = world.patients.get(payload.patient_uid)
+    if (!patient || !isAllowed(patient, me.uid)) return { error: refusal }
+    return changePatient(world, patient, () => act(patient, payload, me)) ?? {}
+  }
+
+export const byReader = guarded(
+  (patient, uid) => !!subOf(patient, uid),
+  'You no longer have access to this patient',
+)
+
+export const byCarer = guarded(
+  (patient, uid) => subOf(patient, uid)?.level === 'PRIMARY',
+  'Only the primary carer can do this',
+)

@@ -1,0 +1,179 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { setTimeout as pause } from 'node:timers/promises'
+import type { RawData } from 'ws'
+import { WebSocketServer } from 'ws'
+import type { Requests } from '../src/core/protocol'
+import { sessionUser } from './accounts'
+import { createWorld } from './create-world'
+import type { Faults } from './faults'
+import { Rules } from './faults'
+import { allHandlers } from './handlers'
+import type { Routes } from './http'
+import { answerHttp } from './http'
+import type { Page } from './pages'
+import { Pages } from './pages'
+import type { Asker, Handlers, Surroundings, World } from './world'
+
+export interface SandboxOptions {
+  /** 0 takes any free port. */
+  port?: number
+  /** Says nothing at the terminal. */
+  quiet?: boolean
+  /** The time at which the server begins, in epoch milliseconds, instead of now. */
+  startsAt?: number
+}
+
+export interface Sandbox {
+  port: number
+  readonly world: World
+  /** How many sockets are open. */
+  readonly connections: number
+  faults: Faults
+  /** Told of every request that arrives. */
+  onRequest?: (name: string, data: unknown, me: Asker) => void
+  close(): Promise<void>
+}
+
+type Answer = (data: unknown, me: Asker) => unknown
+type Frame = [name: string, data: unknown, replyId: string | null]
+
+/** The stand-in server: a small hospital in memory behind the true server's websocket and HTTP calls. */
+export async function startSandbox({ port = 6021, quiet, startsAt }: SandboxOptions = {}): Promise<Sandbox> {
+  const ahead = startsAt === undefined ? 0 : startsAt - Date.now()
+  const pages = new Pages()
+  const rules = new Rules()
+  let status = 'OK'
+  let isOut = false
+  let outage: ReturnType<typeof setTimeout> | undefined
+
+  const surroundings: Surroundings = {
+    push: (to, event, data) => pages.push(to, event, data),
+    endSessions(tokens) {
+      for (const token of tokens) {
+        const session = world.sessions.get(token)
+        if (session) session.ended = true
+      }
+      pages.endSessions(tokens)
+    },
+    now: () => Date.now() + ahead,
+    tell: (line) => quiet || console.log(line),
+  }
+  let world: World
+  let handlers: Handlers<Requests>
+  const begin = () => {
+    world = createWorld(surroundings)
+    handlers = allHandlers(world)
+  }
+  begin()
+
+  async function answer(name: string, data: unknown, me: Asker): Promise<unknown> {
+    const handler = Object.hasOwn(handlers, name) && (handlers as Record<string, unknown>)[name]
+    if (!handler) return { error: `Unknown request ${name}` }
+    try {
+      return (await (handler as Answer)(data ?? undefined, me)) ?? {}
+    } catch (failure) {
+      console.error(`${name} failed:`, failure)
+      return { error: 'Something went wrong.' }
+    }
+  }
+
+  async function handleRequest(page: Page, me: Asker, [name, data, replyId]: Frame) {
+    sandbox.onRequest?.(name, data, me)
+    const { lose, error, delay } = rules.take(name)
+    if (lose === 'request') return
+    const reply = error ? { error } : await answer(name, data, me)
+    if (delay) await pause(delay)
+    if (replyId && lose !== 'reply') pages.send(page, replyId, reply)
+    if (name === 'logout') surroundings.endSessions([me.token])
+  }
+
+  function handleFrame(page: Page, text: RawData) {
+    const [name, data, replyId] = JSON.parse(String(text)) as Frame
+    page.alive = true
+    if (name === '_pong') return
+    if (name === '_auth') {
+      const { username, token } = data as { username: string; token: string }
+      const uid = sessionUser(world, token)
+      if (uid && uid === username) pages.accept(page, { uid, token })
+      else page.socket.close(1000, 'AUTH_FAIL')
+    } else if (page.me) void handleRequest(page, page.me, [name, data, replyId])
+  }
+
+  const faults: Faults = {
+    drop: ({ code, reason } = {}) => pages.closeAll(code, reason),
+    outage({ ms }) {
+      isOut = true
+      pages.closeAll(1006)
+      clearTimeout(outage)
+      outage = setTimeout(() => (isOut = false), ms)
+    },
+    rule: (rule) => rules.add(rule),
+    clear() {
+      rules.clear()
+      clearTimeout(outage)
+      isOut = false
+      status = 'OK'
+    },
+    status: (how) => void (status = how.status),
+    act({ as, requests }) {
+      const me = { uid: as, token: '' }
+      return Promise.all(requests.map(([name, data]) => answer(name, data, me)))
+    },
+    push({ to = [...world.people.keys()], pushes }) {
+      for (const [event, data] of pushes) pages.push(to, event, data as never)
+    },
+    reset() {
+      begin()
+      pages.closeAll(1006)
+    },
+  }
+
+  const switches: Routes = {
+    'POST /sandbox/': async ({ rest: [name = ''], body }) => {
+      if (!Object.hasOwn(faults, name)) return { status: 404, body: { error: `No switch ${name}` } }
+      const result = await faults[name as keyof Faults](body)
+      return { body: { data: result ?? null } }
+    },
+  }
+
+  const server = createServer((request, response) => {
+    if (isOut && !request.url?.startsWith('/sandbox/')) return void request.socket.destroy()
+    void answerHttp(request, response, { world, handlers, status }, switches)
+  })
+  const sockets = new WebSocketServer({ noServer: true })
+  server.on('upgrade', (request, socket, head) => {
+    if (isOut || !['/ws', '/iws'].includes(request.url ?? '')) return void socket.destroy()
+    sockets.handleUpgrade(request, socket, head, (opened) => {
+      const page = pages.add(opened)
+      opened.on('message', (text) => {
+        try {
+          handleFrame(page, text)
+        } catch (failure) {
+          console.error('A page sent what no server understands:', failure)
+          opened.close(1007)
+        }
+      })
+      opened.on('error', () => opened.terminate())
+    })
+  })
+  await new Promise<void>((resolve, reject) => server.once('error', reject).listen(port, resolve))
+
+  const sandbox: Sandbox = {
+    port: (server.address() as AddressInfo).port,
+    get world() {
+      return world
+    },
+    get connections() {
+      return pages.size
+    },
+    faults,
+    async close() {
+      clearTimeout(outage)
+      pages.stop()
+      server.closeAllConnections()
+      await new Promise((resolve) => server.close(resolve))
+    },
+  }
+  return sandbox
+}

@@ -1,0 +1,72 @@
+import type { TeamRecord } from '../src/core/protocol/teams'
+import type { KnownTeam, TeamLevel, TeamMember } from '../src/core/records/teams'
+import { KnownTeams } from '../src/core/records/teams'
+import { isColleague } from './org-records'
+import { personUid } from './people'
+import type { World } from './world'
+
+/** A team without what only the client knows of it. */
+export function newTeam(record: Partial<KnownTeam> & { team_uid: string }): KnownTeam {
+  const {
+    cases: _cases,
+    notifications: _notifications,
+    _loadState,
+    _myLastRead,
+    myLevel: _myLevel,
+    myActive: _myActive,
+    myMute: _myMute,
+    ...team
+  } = KnownTeams([]).upsert(record)
+  return team as KnownTeam
+}
+
+export const newMember = (firstName: string, level: TeamLevel): TeamMember => ({
+  user_uid: personUid(firstName),
+  level,
+  last_read: 0,
+  mute: false,
+})
+
+export const levelIn = (team: KnownTeam | undefined, uid: string): TeamLevel | undefined =>
+  team?.members.find((member) => member.user_uid === uid && member.level !== 'REMOVED')?.level
+
+const takesPart = (level?: TeamLevel) => level === 'ADMIN' || level === 'MEMBER'
+
+/** Whoever takes part in the team now. */
+export const teamMembers = (world: World, team_uid: string): string[] =>
+  (world.teams.get(team_uid)?.members ?? [])
+    .filter((member) => takesPart(member.level))
+    .map((member) => member.user_uid)
+
+export const isTeamMember = (world: World, team_uid: string, uid: string): boolean =>
+  takesPart(levelIn(world.teams.get(team_uid), uid))
+
+/** The teams in which this person takes part. */
+export const teamsOf = (world: World, uid: string): KnownTeam[] =>
+  [...world.teams.values()].filter((team) => !team.deleted && isTeamMember(world, team.team_uid, uid))
+
+const guestPage = 'http://localhost:6011/chat/'
+
+/** The team as this person sees it: who is in it is told to its own people and their colleagues only. */
+export function teamFor(world: World, team: KnownTeam, uid: string): TeamRecord {
+  const org = world.orgs.get(team.org_uid ?? '')
+  const isInside = !!levelIn(team, uid) || (!!org && isColleague(org, uid))
+  const open = [...world.cases.values()].filter(
+    (one) => one.team_uid === team.team_uid && one.state === 'OPEN' && !one.deleted,
+  )
+  return {
+    ...team,
+    members: isInside ? team.members.filter((member) => member.level !== 'REMOVED') : [],
+    members_count: teamMembers(world, team.team_uid).length,
+    open_cases_count: open.length,
+    guest_case_counts: { OPEN: open.filter((one) => one.case_type?.startsWith('GUEST')).length },
+    guestCreateCaseLink:
+      team.allow_guest_cases || team.allow_patient_cases ? guestPage + team.team_uid : null,
+  }
+}
+
+/** Tells the people of a team how it stands, and those who have just left it. */
+export function pushTeam(world: World, team: KnownTeam, left: string[] = []): void {
+  const people = team.members.filter((member) => member.level !== 'REMOVED').map((member) => member.user_uid)
+  for (const uid of new Set([...people, ...left])) world.push([uid], 'team-push', teamFor(world, team, uid))
+}

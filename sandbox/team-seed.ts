@@ -1,0 +1,158 @@
+import type { CaseLabel } from '../src/core/records/cases'
+import type { KnownTeam, TeamLevel } from '../src/core/records/teams'
+
+interface SeedTeam {
+  /** As in `team:icu-outreach`. */
+  name: string
+  org: 'harbourside' | 'northside-imaging'
+  record: Partial<KnownTeam> & { name: string; case_prefix: string }
+  /** First names: admins and members. */
+  admins: string
+  members: string
+  /** Everybody else who has to do with the team. */
+  levels?: Record<string, TeamLevel>
+  /** Amelia has not pinned it to her menu. */
+  unpinned?: boolean
+  muted?: boolean
+  labels?: CaseLabel[]
+}
+
+const labels: CaseLabel[] = [
+  { label: 'Awaiting bed' },
+  { label: 'Family meeting' },
+  { label: 'Interpreter needed' },
+  { label: 'Physio review' },
+  { label: 'Infection control', flags: ['locked'] },
+]
+
+export const teams: SeedTeam[] = [
+  {
+    name: 'icu-outreach',
+    org: 'harbourside',
+    record: {
+      name: 'ICU Outreach',
+      case_prefix: 'ICU',
+      description:
+        'Deteriorating patients on the wards, and everybody who left intensive care in the past two days.',
+      availability: 'Day and night. For a MET call dial 777.',
+      powerlist_enabled: true,
+      approve_org_members: false,
+    },
+    admins: 'Ingrid Amelia',
+    members: 'Tom Priya Mateo Dmitri Aroha Joseph Kwame',
+    levels: { Benjamin: 'PENDING_REQUEST', Lachlan: 'PENDING_INVITE' },
+    labels,
+  },
+  {
+    name: 'respiratory',
+    org: 'harbourside',
+    record: {
+      name: 'Respiratory',
+      case_prefix: 'RESP',
+      description: 'Ward 7B, the clinic and consults.',
+      availability: 'Consults 8 AM to 5 PM, afterwards the medical registrar.',
+      approve_org_members: true,
+      allow_guest_cases: true,
+      auto_reply_message:
+        "Thanks for contacting us! We'll be in touch with you shortly. In the meantime, please provide your Provider Number.",
+      case_categories: [
+        { category_uid: 'resp-referral', type: 'guest', category: 'New referral', priority: 'NORMAL' },
+        {
+          category_uid: 'resp-oxygen',
+          type: 'guest',
+          category: 'Home oxygen',
+          priority: 'HIGH',
+          custom_response: true,
+          custom_response_message: 'Please send the latest gas with your request.',
+        },
+        {
+          category_uid: 'resp-other',
+          type: 'guest',
+          category: 'Other',
+          priority: 'NORMAL',
+          is_other_category: true,
+          other_enabled: true,
+        },
+      ],
+    },
+    admins: 'Amelia Tom',
+    members: 'Priya Mei Samir Grace Bridget Luca Zainab Chloe Anh',
+    levels: { Victor: 'MEMBER_INACTIVE', Wei: 'PENDING_INVITE' },
+    labels,
+  },
+  {
+    name: 'pharmacy',
+    org: 'harbourside',
+    record: {
+      name: 'Pharmacy',
+      case_prefix: 'PHAR',
+      description: 'Supply, charts, anticoagulation and discharge medicines.',
+      availability: 'Open 8 AM to 8 PM.',
+    },
+    admins: 'Grace',
+    members: 'Amelia Sofia Arjun Tom',
+    muted: true,
+  },
+  {
+    name: 'palliative-care',
+    org: 'harbourside',
+    record: {
+      name: 'Palliative Care',
+      case_prefix: 'PALL',
+      description: 'Symptoms, talks and syringe drivers.',
+    },
+    admins: 'Fiona',
+    members: 'Amelia Grace Owen Leila Naomi',
+    unpinned: true,
+  },
+  {
+    name: 'renal',
+    org: 'harbourside',
+    record: { name: 'Renal', case_prefix: 'REN', description: 'Dialysis, transplants and electrolytes.' },
+    admins: 'Leila',
+    members: 'Hana Mariana Hugo Joseph',
+  },
+  {
+    name: 'wound-clinic',
+    org: 'harbourside',
+    record: { name: 'Wound Clinic', case_prefix: 'WND', description: 'Tuesdays and Thursdays, room 6.' },
+    admins: 'Owen',
+    members: 'Kiri Amelia',
+    unpinned: true,
+  },
+  {
+    name: 'discharge-planning',
+    org: 'harbourside',
+    record: {
+      name: 'Discharge Planning',
+      case_prefix: 'DISC',
+      description: 'Beds, transport and services at home.',
+    },
+    admins: 'Naomi',
+    members: 'Amelia Tom Ravi Gareth Esther',
+    unpinned: true,
+  },
+  {
+    name: 'ct-and-mr-booking',
+    org: 'northside-imaging',
+    record: {
+      name: 'CT and MR booking',
+      case_prefix: 'CTMR',
+      description: 'Appointments and contrast questions.',
+      availability: 'Open business days, 8 AM to 6 PM',
+      public: true,
+      allow_patient_cases: true,
+      disclaimer: 'In case of an emergency, call an ambulance on 000 or present to an emergency department.',
+    },
+    admins: 'Yuki Olivia',
+    members: 'Amelia Samir Marcus',
+  },
+  {
+    name: 'ultrasound',
+    org: 'northside-imaging',
+    record: { name: 'Ultrasound', case_prefix: 'US', description: 'At the bedside when it has to be.' },
+    admins: 'Olivia',
+    members: 'Amelia Samir',
+    unpinned: true,
+  },
+]

@@ -1,0 +1,41 @@
+import { spawnSync } from 'node:child_process'
+import { accessSync, constants } from 'node:fs'
+import { delimiter, join } from 'node:path'
+
+function onPath(...names: string[]): string | undefined {
+  const folders = (process.env.PATH ?? '').split(delimiter)
+  return names
+    .flatMap((name) => folders.map((folder) => join(folder, name)))
+    .find((path) => {
+      try {
+        accessSync(path, constants.X_OK)
+        return true
+      } catch {
+        return false
+      }
+    })
+}
+
+const findChromium = () =>
+  process.env.ZOZI_CHROMIUM ||
+  onPath('chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome.exe')
+
+function installChromium() {
+  if (process.getuid?.() !== 0 || !onPath('apt-get')) return
+  console.log('Installing Chromium for the browser tests…')
+  const run = (...args: string[]) =>
+    spawnSync('apt-get', args, {
+      stdio: ['ignore', 'ignore', 'inherit'],
+      env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+    })
+  run('update', '-qq')
+  run('install', '-qq', '-y', '--no-install-recommends', 'chromium')
+}
+
+/** The Chromium for the browser tests: from the setting, from PATH, or installed where that is possible. */
+export function chromiumPath(): string {
+  const path = findChromium() ?? (installChromium(), findChromium())
+  if (!path)
+    throw new Error('The browser tests need Chromium. Install it, or set ZOZI_CHROMIUM to the path of one.')
+  return path
+}

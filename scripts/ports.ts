@@ -1,0 +1,17 @@
+import { createServer } from 'node:net'
+
+const isFree = (port: number) =>
+  new Promise<boolean>((resolve) => {
+    const probe = createServer()
+      .once('error', () => resolve(false))
+      .listen(port, () => probe.close(() => resolve(true)))
+  })
+
+/** Ends the program with one line when somebody else listens on one of the ports. */
+export async function requirePorts(...ports: number[]): Promise<void> {
+  for (const port of ports) {
+    if (await isFree(port)) continue
+    console.error(`Port ${port} is taken. End the program that uses it, then start Zozi again.`)
+    process.exit(1)
+  }
+}

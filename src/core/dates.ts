@@ -1,0 +1,124 @@
+import { format, isSameDay, isValid, parseISO, subDays } from 'date-fns'
+
+/** Epoch milliseconds, as a number or a text, a date or an ISO 8601 text; a text without a time is a local day. */
+export type TimeLike = number | string | Date | false | null | undefined
+
+function readTime(time: TimeLike): Date | undefined {
+  if (time === undefined || time === null || time === false || time === '') return undefined
+  const isNumeric = typeof time !== 'string' || /^\d+$/.test(time)
+  const date = isNumeric
+    ? new Date(time instanceof Date ? time : Number(time))
+    : parseISO(time.replaceAll('/', '-'))
+  if (isValid(date)) return date
+  console.warn('This is no readable time')
+  return undefined
+}
+
+/** All formatters give an empty text for a time that is missing or can't be read. */
+export const formatter =
+  (pattern: string) =>
+  (time: TimeLike): string => {
+    const date = readTime(time)
+    return date ? format(date, pattern) : ''
+  }
+
+export const formatCompactDate = formatter('MMM dd yyyy')
+export const formatDateBasic = formatCompactDate
+export const formatTimeBasic = formatter('h:mm a')
+export const formatDateTimeBasic = formatter('MMM dd yyyy, h:mm a')
+/** The value of date fields. */
+export const formatDateForInput = formatter('yyyy-MM-dd')
+export const makeDatetimeString = formatter('yyyy/MM/dd hh:mm:ss')
+/** For file names. */
+export const makeDatetimeStringSimple = formatter('yyyyMMdd_hhmmss')
+
+export const formatDateAtTimeTemplate = '{date} at {time}'
+
+export const formatRelativeTimeTemplates = {
+  justNow: 'just now',
+  min: '{n} minute ago',
+  mins: '{n} minutes ago',
+  hour: '{n} hour ago',
+  hours: '{n} hours ago at {time}',
+  yesterday: 'Yesterday at {time}',
+  date: formatDateAtTimeTemplate,
+}
+
+export const formatDateAtTime = (time: TimeLike, template = formatDateAtTimeTemplate): string =>
+  template.replace('{date}', formatDateBasic(time)).replace('{time}', formatTimeBasic(time))
+
+const minute = 60_000
+const minutesSince = (time: Date, reference: TimeLike) =>
+  Math.trunc((Number(reference) - time.getTime()) / minute)
+
+/** The clocks of server and device may differ by this much. */
+const isDrift = (minutes: number) => minutes < 0 && minutes >= -5
+
+export function formatRelativeTime(time: TimeLike, reference: number | Date = Date.now()): string {
+  const date = readTime(time)
+  if (!date) return ''
+  const minutes = minutesSince(date, reference)
+  if (minutes === 0 || isDrift(minutes)) return formatRelativeTimeTemplates.justNow
+  return isSameDay(date, reference) ? formatTimeBasic(date) : formatCompactDate(date)
+}
+
+export function formatRelativeTimeVerbose(
+  time: TimeLike,
+  reference: number | Date = Date.now(),
+  templates = formatRelativeTimeTemplates,
+): string {
+  const date = readTime(time)
+  if (!date) return ''
+  const minutes = minutesSince(date, reference)
+  if (isDrift(minutes)) return formatRelativeTimeTemplates.justNow
+  if (minutes < 0) return formatDateAtTime(date)
+
+  const fill = (template: string, n = 0) =>
+    template.replace('{n}', String(n)).replace('{time}', formatTimeBasic(date))
+  if (minutes === 0) return fill(templates.justNow)
+  if (isSameDay(date, reference)) {
+    const hours = Math.trunc(minutes / 60)
+    if (hours) return fill(hours === 1 ? templates.hour : templates.hours, hours)
+    return fill(minutes === 1 ? templates.min : templates.mins, minutes)
+  }
+  if (isSameDay(date, subDays(reference, 1))) return fill(templates.yesterday)
+  return formatDateAtTime(date, templates.date)
+}
+
+/** Hours, minutes and seconds; never less than a second, and a day starts at 0 hours again. */
+export function msToDuration(milliseconds: number): string {
+  const seconds = Math.floor(milliseconds / 1000)
+  const fields = [Math.floor(seconds / 3600) % 24, Math.floor(seconds / 60) % 60, Math.max(1, seconds % 60)]
+  return fields.map((field) => String(field).padStart(2, '0')).join(':')
+}
+
+export interface Distance {
+  /** Missing below 24 hours. */
+  days?: number
+  /** Missing below 60 minutes. */
+  hours?: number
+  minutes: number
+}
+
+/** By the clock on the wall: a change to summer time leaves a day a day. */
+const wallTime = (time: number | Date) => {
+  const date = new Date(time)
+  return date.getTime() - date.getTimezoneOffset() * minute
+}
+
+export function makeDistance(a: number | Date, b: number | Date, asRecord?: false): string
+export function makeDistance(a: number | Date, b: number | Date, asRecord: true): Distance
+export function makeDistance(a: number | Date, b: number | Date, asRecord = false): string | Distance {
+  const total = Math.round(Math.abs(wallTime(a) - wallTime(b)) / minute)
+  const hours = Math.floor(total / 60)
+  const distance: Distance = {
+    ...(hours > 23 && { days: Math.floor(hours / 24) }),
+    ...(hours > 0 && { hours: hours % 24 }),
+    minutes: total % 60,
+  }
+  if (asRecord) return distance
+  const { days = 0, hours: restHours = 0, minutes } = distance
+  const part = (count: number, unit: string) => (count ? `${count} ${unit}${count > 1 ? 's' : ''}` : '')
+  const parts = [part(days, 'day'), part(restHours, 'hour'), part(minutes, 'minute')]
+  return parts.filter(Boolean).join(' ') || '0 minutes'
+}

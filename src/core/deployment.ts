@@ -1,0 +1,78 @@
+/**
+ * Everything that differs between installations, each with a default that
+ * works on one machine. An installation sets VITE_ZOZI_<NAME> in the
+ * environment of the build; lists are separated by commas.
+ */
+
+const environment = import.meta.env as Record<string, string | undefined>
+
+const setting = (name: string, fallback: string): string => environment[`VITE_ZOZI_${name}`] || fallback
+
+const list = (name: string, fallback = ''): string[] =>
+  setting(name, fallback)
+    .split(',')
+    .map((entry) => entry.trim())
+    .filter(Boolean)
+
+/** APP_TYPE: "web" for browsers, "app" for the build inside the phone shell. */
+export const appType = setting('APP_TYPE', 'web') === 'app' ? 'app' : 'web'
+
+/** DOMAIN: the main app is served at app.<domain> and app-staging.<domain>, the guest app at guest.<domain> and so on. */
+export const productDomain = setting('DOMAIN', 'zozi.example')
+
+/** DEVELOPMENT_DOMAIN: the domain under which builds are tried out. */
+export const developmentDomain = setting('DEVELOPMENT_DOMAIN', 'zozi-dev.example')
+
+/** APP_ORIGIN: scheme and host of the production app. */
+export const appOrigin = setting('APP_ORIGIN', `https://app.${productDomain}`)
+
+/** PRODUCTION_HOSTS: hosts of the app and guest pages where real people work or are shown the product. */
+export const productionHosts = list(
+  'PRODUCTION_HOSTS',
+  ['', '-preproduction', '-demo'].map((of) => `app${of}.${productDomain},guest${of}.${productDomain}`).join(),
+)
+
+/** API_AU_PRODUCTION, API_US_STAGING and so on: the host that answers a region's requests. */
+const apiHosts = (region: 'AU' | 'US') => {
+  const host = (name: string, fallback: string) => setting(`API_${region}_${name}`, fallback)
+  const prefix = `api-${region.toLowerCase()}`
+  return {
+    production: host('PRODUCTION', `${prefix}.${productDomain}`),
+    staging: host('STAGING', `${prefix}-staging.${productDomain}`),
+    preproduction: host('PREPRODUCTION', `${prefix}-preproduction.${productDomain}`),
+    demo: '',
+    development: host('DEVELOPMENT', `localhost:${region === 'AU' ? 6021 : 7021}`),
+  }
+}
+
+export const apiHostsByRegion = { AU: apiHosts('AU'), US: apiHosts('US') }
+
+/** GUEST_ALIASES_PRODUCTION, GUEST_ALIASES_STAGING and so on: hosts of customers that serve the guest app. */
+export const guestAliases = {
+  production: list('GUEST_ALIASES_PRODUCTION'),
+  staging: list('GUEST_ALIASES_STAGING'),
+  demo: list('GUEST_ALIASES_DEMO'),
+  preproduction: list('GUEST_ALIASES_PREPRODUCTION'),
+  development: list('GUEST_ALIASES_DEVELOPMENT', 'clinic.localhost:6011'),
+}
+
+/** SUPPORT_EMAIL: where people are told to write for help. */
+export const supportEmail = setting('SUPPORT_EMAIL', `support@${productDomain}`)
+
+/** PRODUCT_SITE: the web site that describes the product. */
+export const productSite = setting('PRODUCT_SITE', `https://www.${productDomain}`)
+
+/** URL_TERMS, URL_PRIVACY, URL_US_TERMS, URL_US_PRIVACY, URL_RELEASE_NOTES: pages that the app links to. */
+export const externalUrls = {
+  terms: setting('URL_TERMS', `${productSite}/terms`),
+  privacy: setting('URL_PRIVACY', `${productSite}/privacy`),
+  USTerms: setting('URL_US_TERMS', `${productSite}/us/terms`),
+  USPrivacy: setting('URL_US_PRIVACY', `${productSite}/us/privacy`),
+  releaseNotes: setting('URL_RELEASE_NOTES', `${productSite}/release-notes`),
+}
+
+/** PUSH_KEY: the server's public key for web push, 87 characters of base64url. */
+export const pushKey = setting(
+  'PUSH_KEY',
+  'BMI6shFP0ifWQ5Li_quxRIUxNRGpF6rXx8ON_gJFUH29kbMvzi-qgFkm8QrbvfDj3V7oP7R9uzGjX_yj7MW67Tw',
+)

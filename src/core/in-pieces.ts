@@ -1,0 +1,7 @@
+/** Works through a long list in pieces, between which the page can draw and answer. */
+export async function inPieces<T>(list: T[], work: (piece: T[]) => unknown, size = 500): Promise<void> {
+  for (let from = 0; from < list.length; from += size) {
+    if (from) await new Promise((resolve) => setTimeout(resolve))
+    work(list.slice(from, from + size))
+  }
+}

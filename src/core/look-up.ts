@@ -1,0 +1,61 @@
+interface Batch {
+  keys: Set<string>
+  send(): void
+  /** Settles when the answer is stored. */
+  done: Promise<void>
+}
+
+/**
+ * Gathers the keys that are looked up while a page renders: whatever is asked for
+ * within 50 ms of the first key costs one request.
+ */
+export class LookUp {
+  private next?: Batch
+  private readonly onTheirWay = new Set<string>()
+  private readonly answered = new Set<string>()
+
+  constructor(private readonly fetch: (keys: string[]) => Promise<unknown>) {}
+
+  /** For look-ups that a view repeats: what is on its way or was refused is not asked for again. */
+  want(key: string): void {
+    if (!this.onTheirWay.has(key) && !this.answered.has(key)) void this.load([key])
+  }
+
+  /** Asks for these keys in any case and settles when the answer is stored. */
+  load(keys: string[], now = false): Promise<void> {
+    if (!keys.length) return Promise.resolve()
+    const batch = (this.next ??= this.open())
+    for (const key of keys) {
+      batch.keys.add(key)
+      this.onTheirWay.add(key)
+    }
+    if (now) batch.send()
+    return batch.done
+  }
+
+  /** Asks again for what was refused; called on each new connection. */
+  retry(isMissing: (key: string) => boolean): void {
+    const missing = [...this.answered].filter(isMissing)
+    this.answered.clear()
+    void this.load(missing)
+  }
+
+  private open(): Batch {
+    const keys = new Set<string>()
+    let send = () => {}
+    const done = new Promise<void>((resolve) => (send = resolve)).then(async () => {
+      clearTimeout(timer)
+      this.next = undefined
+      try {
+        await this.fetch([...keys])
+      } finally {
+        for (const key of keys) {
+          this.onTheirWay.delete(key)
+          this.answered.add(key)
+        }
+      }
+    })
+    const timer = setTimeout(send, 50)
+    return { keys, send, done }
+  }
+}

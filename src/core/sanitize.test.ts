@@ -1,0 +1,43 @@
+import { expect, it } from 'vitest'
+import { sanitizeHTML } from './sanitize'
+
+const blob = 'blob:http://localhost/1'
+
+it.each([
+  [
+    'keeps classes and own attributes',
+    '<b class="x" data-path="/a">a</b>',
+    {},
+    '<b class="x" data-path="/a">a</b>',
+  ],
+  ['drops scripts', '<img src="x.png" onerror="alert(1)"><script>alert(1)</script>', {}, '<img src="x.png">'],
+  ['drops odd links', '<a href="javascript:alert(1)">a</a><a href="ftp://x">b</a>', {}, '<a>a</a><a>b</a>'],
+  [
+    'keeps usual links',
+    '<a href="tel:+61">a</a><a href="/b">b</a>',
+    {},
+    '<a href="tel:+61">a</a><a href="/b">b</a>',
+  ],
+  [
+    'keeps targets on demand',
+    '<a target="_blank">a</a>',
+    { ADD_ATTR: ['target'] },
+    '<a target="_blank">a</a>',
+  ],
+  ['keeps buttons', '<b data-action="yes">a</b>', {}, '<b data-action="yes">a</b>'],
+  [
+    'drops buttons on demand',
+    '<b data-join-call="1" data-id="2">a</b>',
+    { allowActions: false },
+    '<b data-id="2">a</b>',
+  ],
+  ['drops local pictures', `<img src="${blob}">`, {}, '<img>'],
+  [
+    'keeps them on demand',
+    `<img src="${blob}"><a href="${blob}">a</a>`,
+    { allowLocalImages: true },
+    `<img src="${blob}"><a>a</a>`,
+  ],
+])('%s', (_, markup, options, expected) => {
+  expect(sanitizeHTML(markup, options)).toBe(expected)
+})

@@ -1,0 +1,96 @@
+/** What stands in a trace or a report in place of a secret or of what somebody wrote. */
+export const SCRUBBED = 'SCRUBBED'
+
+const secrets = [
+  'password',
+  'newPassword',
+  'confirm',
+  'secret',
+  'recoveryCodes',
+  'otp',
+  'int_key',
+  'endPointUrl',
+  'ssoLink',
+  'upgrade_link',
+  'SAMLResponse',
+]
+
+/** What people write to each other and about patients. */
+const writings = [
+  'message',
+  'logMessage',
+  'subject',
+  'subtext',
+  'text',
+  'title',
+  'content',
+  'description',
+  'ideas',
+  'note',
+  'notes',
+  'closing_note',
+  'closing_notes',
+  'comment',
+  'otherReason',
+  'summary',
+  'searchText',
+  'searchString',
+  'tag',
+  'tags',
+  'clinical_info',
+  'clinical_properties',
+  'medical_properties',
+  's_identifiers',
+  'contact_phone',
+  'mobile_phone',
+  'mobile_phone_obj',
+  'work_phone',
+]
+
+const hidden = new Set([...secrets, ...writings])
+
+/** These hold records, ids or, here and there, a bare text. */
+const mixed = new Set(['data', 'body', 'details', 'logs'])
+
+/** A uid or a case key. */
+const id = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}(:\d+)?$/i
+
+const scrubMixed = (value: unknown): unknown => {
+  if (Array.isArray(value)) return value.map(scrubMixed)
+  return typeof value === 'string' && !id.test(value) ? SCRUBBED : scrub(value)
+}
+
+function scrubMember(owner: Record<string, unknown>, name: string, parent: string): unknown {
+  const value = owner[name]
+  if (value === null || value === undefined || typeof value === 'boolean') return value
+  if (name === 'message' && owner.type === 'CASE_LOG') return value
+  if (hidden.has(name) || /token$/i.test(name)) return SCRUBBED
+  if (mixed.has(name)) return scrubMixed(value)
+  if (/^(readonlyI|i)dentifiers$/.test(name) && Array.isArray(value))
+    return value.map(() => ({ label: SCRUBBED, value: SCRUBBED }))
+  if (typeof value !== 'string') return scrub(value, name)
+  const isFileName = name === 'name' && ('mime' in owner || 'file_uid' in owner || parent === 'filters')
+  return isFileName || value.startsWith('data:') ? SCRUBBED : scrubLinks(value)
+}
+
+/** Hides every secret and every text about a patient, at any depth and in place. */
+export function scrub<T>(value: T, name = ''): T {
+  if (Array.isArray(value)) {
+    for (const item of value) scrub(item, name)
+  } else if (value && typeof value === 'object') {
+    const owner = value as Record<string, unknown>
+    for (const member of Object.keys(owner)) owner[member] = scrubMember(owner, member, name)
+  }
+  return value
+}
+
+const codePaths = /(\/(?:register|reset-password|confirm-email|confirm-change-email)\/)[^/?#\s"']+/g
+const queryValues = /([?&][\w-]+=)[^&#\s"')]*/g
+/** Fragments that lead to a message carry no secret. */
+const fragments = /(\/[^#\s"']*#)(?!\d+\b|force-scroll-to-bottom)[^\s"')]+/g
+
+/** Hides the codes and tokens that the links and paths of a text carry. */
+export function scrubLinks(text: string): string {
+  const scrubbed = text.replace(codePaths, `$1${SCRUBBED}`).replace(queryValues, `$1${SCRUBBED}`)
+  return text.includes('#') ? scrubbed.replace(fragments, `$1${SCRUBBED}`) : scrubbed
+}

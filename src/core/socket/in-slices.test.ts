@@ -1,0 +1,39 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { inSlices } from './in-slices'
+
+afterEach(() => vi.unstubAllGlobals())
+
+it('keeps the order, and lets whoever waited for a reply go on before the next message', async () => {
+  const heard: string[] = []
+  const hand = inSlices((message: string) => {
+    heard.push(message)
+    if (!message.startsWith('reply')) return false
+    void Promise.resolve()
+      .then(() => null)
+      .then(() => heard.push(`after ${message}`))
+    return true
+  })
+  hand(['push 1', 'reply 1', 'push 2'])
+  hand(['push 3'])
+  await vi.waitFor(() => expect(heard).toHaveLength(5))
+  expect(heard).toEqual(['push 1', 'reply 1', 'after reply 1', 'push 2', 'push 3'])
+})
+
+it('pauses in a flood', async () => {
+  let now = 0
+  vi.stubGlobal('performance', { now: () => now })
+  const hand = inSlices(() => ++now < 0)
+  hand(Array.from({ length: 5000 }, () => 'push'))
+  expect(now).toBeLessThan(20)
+  await vi.waitFor(() => expect(now).toBe(5000))
+})
+
+it('goes on after a message that fails', async () => {
+  const heard: string[] = []
+  const hand = inSlices((message: string) => {
+    if (message === 'bad') throw new Error('a handler fails')
+    return !heard.push(message)
+  })
+  expect(() => hand(['bad', 'good'])).toThrow('a handler fails')
+  await vi.waitFor(() => expect(heard).toEqual(['good']))
+})

@@ -1,0 +1,244 @@
+import { v4 as uuid } from 'uuid'
+import type { ThreadType } from '../config'
+import { inSlices } from './in-slices'
+import type {
+  Auth,
+  ClosedSocket,
+  PageMessage,
+  PageMessages,
+  Push,
+  SocketOptions,
+  SocketRequest,
+  SocketState,
+  WorkerMessage,
+} from './messages'
+import { logger, lostReply } from './messages'
+import type { InlineHost } from './yarv-worker'
+import { yarvWorker } from './yarv-worker'
+import workerFilePath from './zozi.worker?worker&url'
+
+export { lostReply, logger, workerFilePath }
+
+interface Callbacks {
+  onmessage(push: Push): void
+  onstatechange(state: SocketState): void
+  onauthenticated(socketId: string): void
+  onconnect(): void
+  ondenyauth(): void
+  onclose(closed: ClosedSocket): void
+}
+
+export interface YarvOptions extends SocketOptions, Partial<Callbacks> {
+  threadType?: ThreadType
+  /** Pages that give the same name share one worker. */
+  workerName?: string
+  /** The token of the session that the page holds at the moment. */
+  session(): string | undefined
+}
+
+type Settle = (reply: unknown) => void
+
+interface Waiting {
+  request: SocketRequest
+  /** Whose request it is; nobody's when it was made before signing in. */
+  session?: string
+  settle: Settle
+}
+
+/** Tabs that share a worker share the socket's id too. */
+const page = uuid().slice(0, 8)
+let replyIdCount = 0
+
+export const __genReplyId = (name: string, socketId = 'init') =>
+  `_reply:${name}:${socketId}:${page}:${++replyIdCount}`
+
+/** Starts the worker as a thread that many tabs, one tab or nobody shares, as far as the browser has it. */
+function startWorker(
+  { threadType = 'shared', workerName = 'Yarv-Ws-Worker' }: YarvOptions,
+  hear: (messages: WorkerMessage[]) => void,
+): { postMessage(message: PageMessage): void } {
+  const onmessage = ({ data }: { data: WorkerMessage[] }) => hear(data)
+  const options: WorkerOptions = { name: workerName, type: 'module' }
+  if (threadType === 'shared' && 'SharedWorker' in window)
+    return Object.assign(new SharedWorker(workerFilePath, options).port, { onmessage })
+  if (!threadType.startsWith('inline') && 'Worker' in window)
+    return Object.assign(new Worker(workerFilePath, options), { onmessage })
+  const host: InlineHost = { isInline: true, events: [onmessage], postMessage: () => {} }
+  yarvWorker(host)
+  return host
+}
+
+/** The page's side of the realtime channel. */
+export class YarvClient implements Callbacks {
+  /** As the worker last reported it. */
+  state: SocketState = 'DISCONNECTED'
+  socketId?: string
+
+  onmessage: Callbacks['onmessage'] = () => {}
+  onstatechange: Callbacks['onstatechange'] = () => {}
+  onauthenticated: Callbacks['onauthenticated'] = () => {}
+  onconnect: Callbacks['onconnect'] = () => {}
+  ondenyauth: Callbacks['ondenyauth'] = () => {}
+  onclose: Callbacks['onclose'] = () => {}
+
+  private readonly session: YarvOptions['session']
+  /** The session that the server has accepted. */
+  private acceptedSession?: string
+  private hasSignedOut = false
+  private isRetired = false
+  /** Requests that leave when the server accepts us. */
+  private queue: Waiting[] = []
+  private readonly replies = new Map<string, Settle>()
+  private readonly worker: ReturnType<typeof startWorker>
+  private options: SocketOptions
+
+  constructor(options: YarvOptions) {
+    const { threadType, workerName, session, socketPath, timeout, maxAttempts, debug, ...callbacks } = options
+    this.session = session
+    Object.assign(this, callbacks)
+    const hear = inSlices((message: WorkerMessage) => {
+      if (!this.isRetired) this.hear(message)
+      return message[0] === '_yarv_awaited_reply'
+    })
+    this.worker = startWorker(options, hear)
+    this.options = { socketPath, timeout, maxAttempts, debug }
+    void this.postToWorkerThread('_yarv_config', this.options)
+    if (debug) logger('started', threadType, workerName)
+    window.addEventListener('pagehide', ({ persisted }) => {
+      // A closing page may still have something to send; a stored one may come back.
+      if (!persisted) void this.postToWorkerThread('_yarv_leave')
+    })
+  }
+
+  get socketPath(): string {
+    return this.options.socketPath
+  }
+  set socketPath(socketPath) {
+    if (socketPath === this.socketPath) return
+    this.options = { ...this.options, socketPath }
+    void this.postToWorkerThread('_yarv_config', this.options)
+  }
+
+  /** The server takes requests for the session that the page holds. */
+  get isAccepted(): boolean {
+    const session = this.session()
+    return this.state === 'CONNECTED' && !!session && session === this.acceptedSession
+  }
+
+  connect(auth: Auth): void {
+    void this.postToWorkerThread('_yarv_connect', auth)
+  }
+
+  open(): void {
+    void this.postToWorkerThread('_yarv_open')
+  }
+
+  /** Closes the socket for all pages of the session. With the reason "LOGOUT" nothing that waits is sent any more. */
+  close(code?: number, reason?: string): void {
+    void this.postToWorkerThread('_yarv_close', [code, reason])
+    if (reason !== 'LOGOUT') return
+    this.hasSignedOut = true
+    this.forget()
+  }
+
+  /** Ends this client; its worker goes on for other pages. */
+  retire(): void {
+    this.isRetired = true
+    void this.postToWorkerThread('_yarv_leave')
+    this.forget()
+  }
+
+  /** Gives the server's reply, and at once nothing when none is wanted. */
+  async send(event: string, data?: unknown, noReply = false): Promise<unknown> {
+    // Whoever is signing in may ask for something in the same breath.
+    if (!this.session()) await null
+    const request: SocketRequest = [event, data, noReply]
+    if (this.isAccepted) return this.postToWorkerThread('_yarvSend', request)
+    const session = this.session()
+    // Screens that close after a sign-out have nothing to say under the next user.
+    if (!session && this.hasSignedOut) return lostReply()
+    const reply = new Promise((settle) => this.queue.push({ request, session, settle }))
+    return noReply ? undefined : reply
+  }
+
+  socketCheck(mode?: 'dc' | 'rc') {
+    return this.postToWorkerThread('_yarvSocketCheck', mode) as Promise<{ ws?: number; state: SocketState }>
+  }
+
+  workerCheck(): Promise<boolean> {
+    return this.answersWithin(200)
+  }
+
+  pingCheck(): Promise<boolean> {
+    return this.answersWithin(2000)
+  }
+
+  /** Gives a function that does one of the worker's jobs there. */
+  async createJob(name: string): Promise<((...args: unknown[]) => Promise<unknown>) | undefined> {
+    if ((await this.postToWorkerThread('_yarvCreateJob', name)) !== name) return undefined
+    return (...args) => this.postToWorkerThread('_yarvRunJob', { name, args })
+  }
+
+  /** Everything that the page says to the worker; gives the answer where there is one. */
+  postToWorkerThread<Type extends keyof PageMessages>(
+    type: Type,
+    payload?: Parameters<PageMessages[Type]>[0],
+  ): Promise<unknown> {
+    const [name, , noReply] = type === '_yarvSend' ? (payload as SocketRequest) : [type]
+    if (noReply || type.startsWith('_yarv_')) {
+      this.worker.postMessage([type, payload])
+      return Promise.resolve()
+    }
+    const replyId = __genReplyId(name, this.socketId)
+    return new Promise((settle) => {
+      this.replies.set(replyId, settle)
+      this.worker.postMessage([type, payload, replyId])
+    })
+  }
+
+  private async answersWithin(patience: number): Promise<boolean> {
+    const tooLate = new Promise((resolve) => setTimeout(resolve, patience))
+    return (await Promise.race([this.postToWorkerThread('_yarvWorkerCheck'), tooLate])) === true
+  }
+
+  private hear([type, payload, session]: WorkerMessage): void {
+    if (type === '_yarv_awaited_reply') {
+      const [replyId, reply] = payload
+      const settle = this.replies.get(replyId)
+      this.replies.delete(replyId)
+      return settle?.(reply)
+    }
+    const isOurs = session === this.session()
+    if (type === '_yarv_state') {
+      if (payload === this.state) return
+      this.state = payload
+      if (isOurs) this.onstatechange(payload)
+      return
+    }
+    // What was meant for whoever used this page before reaches nobody.
+    if (!isOurs) return
+    if (type === '_yarv_message') return this.onmessage(payload)
+    if (type === '_yarv_denyauth') return this.ondenyauth()
+    if (type === '_yarv_closed') return this.onclose(payload)
+    this.socketId = payload
+    this.acceptedSession = session
+    this.release()
+    this.onauthenticated(payload)
+    this.onconnect()
+  }
+
+  private release(): void {
+    for (const { request, session, settle } of this.queue.splice(0)) {
+      const isOurs = !session || session === this.acceptedSession
+      settle(isOurs ? this.postToWorkerThread('_yarvSend', request) : lostReply())
+    }
+  }
+
+  /** Settles whatever waits. */
+  private forget(): void {
+    const waiting = [...this.replies.values(), ...this.queue.map(({ settle }) => settle)]
+    this.replies.clear()
+    this.queue = []
+    for (const settle of waiting) settle(lostReply())
+  }
+}

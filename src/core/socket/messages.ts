@@ -1,0 +1,67 @@
+export type SocketState = 'DISCONNECTED' | 'CONNECTING' | 'WAITING_AUTH' | 'CONNECTED'
+
+/** Whom the socket is opened for. */
+export interface Auth {
+  /** The user's uid. */
+  username: string
+  /** The session token. */
+  token: string
+  appType: string
+  isGuestApp: boolean
+  /** What the page shows. */
+  path: string
+}
+
+export interface SocketOptions {
+  socketPath: string
+  /** What the pause before each further attempt to reopen grows by, in milliseconds. */
+  timeout?: number
+  maxAttempts?: number
+  /** Logs the steps of connecting. */
+  debug?: boolean
+}
+
+export interface ClosedSocket {
+  reason: string
+  code: number
+}
+
+export type SocketRequest = [event: string, data: unknown, noReply?: boolean]
+
+/** What a page says to the worker, and what it is answered. Only names without "_yarv_" are answered. */
+export interface PageMessages {
+  _yarv_config(options: SocketOptions): void
+  _yarv_connect(auth: Auth): void
+  _yarv_close(how: [code?: number, reason?: string]): void
+  _yarv_open(): void
+  /** The page is done with its socket. */
+  _yarv_leave(): void
+  _yarvSend(request: SocketRequest): unknown
+  /** "dc" drops the line, "rc" opens it anew. */
+  _yarvSocketCheck(mode?: 'dc' | 'rc'): { ws?: number; state: SocketState }
+  _yarvWorkerCheck(): true
+  _yarvCreateJob(name: string): string | undefined
+  _yarvRunJob(job: { name: string; args: unknown[] }): unknown
+}
+
+export type PageMessage = [type: keyof PageMessages, payload?: unknown, replyId?: string]
+
+/** A push, or the text of a frame that is none. */
+export type Push = [event: string, data: unknown] | string
+
+/**
+ * What the worker says to a page. The session token tells whose socket it is about:
+ * the page may be somebody else's by now.
+ */
+export type WorkerMessage =
+  | [type: '_yarv_awaited_reply', reply: [replyId: string, data: unknown], session?: undefined]
+  | [type: '_yarv_state', state: SocketState, session: string]
+  | [type: '_yarv_acceptauth', socketId: string, session: string]
+  | [type: '_yarv_denyauth', nothing: null, session: string]
+  | [type: '_yarv_closed', closed: ClosedSocket, session: string]
+  | [type: '_yarv_message', push: Push, session: string]
+
+/** What whoever waits gets in place of an answer that can't come any more. */
+export const lostReply = () => ({ error: 'The connection was lost, please try again.' })
+
+export const logger = (...args: unknown[]) => console.log('@@@ WS', ...args)

@@ -1,0 +1,159 @@
+import type { Auth, ClosedSocket, SocketOptions, SocketRequest, SocketState, WorkerMessage } from './messages'
+import { lostReply } from './messages'
+import { DROPPED, YarvSocket } from './yarv-socket'
+
+type Answer = (reply: unknown) => void
+
+interface Waiting {
+  request: SocketRequest
+  replyId?: string
+  answer: Answer
+}
+
+/** The longest that anybody waits for a reply, in milliseconds. */
+const patience = 120_000
+
+/** One signed-in session at one server: its socket, and who waits for it. */
+export class Session {
+  state: SocketState = 'DISCONNECTED'
+  private socket?: YarvSocket
+  private socketId = ''
+  private isAccepted = false
+  /** Requests that leave when the server accepts us. */
+  private queue: Waiting[] = []
+  private readonly pending = new Map<string, { sentAt: number; answer: Answer }>()
+
+  constructor(
+    private readonly auth: Auth,
+    private readonly options: SocketOptions,
+    private readonly tellPages: (message: WorkerMessage) => void,
+  ) {}
+
+  isFor({ username, token }: Auth, { socketPath }: SocketOptions): boolean {
+    return (
+      username === this.auth.username && token === this.auth.token && socketPath === this.options.socketPath
+    )
+  }
+
+  /** Opens the socket unless it is open or on its way. */
+  connect(): void {
+    if (this.isGone()) this.lose()
+    if (this.state !== 'DISCONNECTED') return
+    this.socket?.close()
+    this.socket = new YarvSocket(this.options, {
+      onopen: () => {
+        this.become('WAITING_AUTH')
+        this.socket?.send(['_auth', this.auth])
+      },
+      onmessage: (text) => this.receive(text),
+      onclose: (closed) => this.closed(closed),
+    })
+    this.become('CONNECTING')
+  }
+
+  /** Tells a page that has just joined how things stand. */
+  greet(tell: (message: WorkerMessage) => void): void {
+    tell(['_yarv_state', this.state, this.auth.token])
+    if (this.state === 'CONNECTED') tell(['_yarv_acceptauth', this.socketId, this.auth.token])
+  }
+
+  send(request: SocketRequest, replyId: string | undefined, answer: Answer): void {
+    if (this.isGone()) this.revive()
+    if (this.state === 'DISCONNECTED') return answer(lostReply())
+    if (this.state !== 'CONNECTED') return void this.queue.push({ request, replyId, answer })
+    const [event, data = null] = request
+    if (replyId) this.pending.set(replyId, { sentAt: Date.now(), answer })
+    this.socket?.send([event, data, replyId ?? null])
+  }
+
+  /** Closes for all pages until one of them connects again. */
+  close(code?: number, reason = ''): void {
+    if (!this.socket) return
+    if (code === DROPPED) return this.socket.drop()
+    this.socket.close(code, reason)
+    this.socket = undefined
+    for (const { answer } of this.queue.splice(0)) answer(lostReply())
+    this.lose()
+    // Also when the line was down: who signs out in one tab is signed out in all.
+    this.tellPages(['_yarv_closed', { reason, code: code ?? 1000 }, this.auth.token])
+  }
+
+  /** Finds what was lost without a word. */
+  check(): void {
+    if (this.state === 'CONNECTED' && this.socket?.readyState !== WebSocket.OPEN) this.revive()
+    for (const [replyId, { sentAt, answer }] of this.pending) {
+      if (Date.now() - sentAt < patience) continue
+      this.pending.delete(replyId)
+      answer(lostReply())
+    }
+  }
+
+  reopen(): void {
+    this.socket?.reconnect()
+  }
+
+  get readyState(): number | undefined {
+    return this.socket?.readyState
+  }
+
+  private isGone(): boolean {
+    return this.state !== 'DISCONNECTED' && (this.readyState ?? WebSocket.CLOSED) >= WebSocket.CLOSING
+  }
+
+  private revive(): void {
+    this.lose()
+    this.become('CONNECTING')
+    this.reopen()
+  }
+
+  private receive(text: string): void {
+    const frame = parsed(text)
+    if (!Array.isArray(frame) || typeof frame[0] !== 'string')
+      return this.tellPages(['_yarv_message', text, this.auth.token])
+    const [name, data] = frame
+    if (name === '_ping') return this.socket?.send(['_pong'])
+    if (name === '_pong') return
+    if (name === '_acceptAuth') return this.accepted(data)
+    const waiting = this.pending.get(name)
+    if (!waiting) return this.tellPages(['_yarv_message', [name, data], this.auth.token])
+    this.pending.delete(name)
+    waiting.answer(data)
+  }
+
+  private accepted(socketId: string): void {
+    this.socketId = socketId
+    this.isAccepted = true
+    this.become('CONNECTED')
+    this.tellPages(['_yarv_acceptauth', socketId, this.auth.token])
+    for (const { request, replyId, answer } of this.queue.splice(0)) this.send(request, replyId, answer)
+  }
+
+  private closed(closed: ClosedSocket): void {
+    const wasAccepted = this.isAccepted
+    this.lose()
+    if (closed.reason === 'AUTH_FAIL') this.tellPages(['_yarv_denyauth', null, this.auth.token])
+    if (wasAccepted) this.tellPages(['_yarv_closed', closed, this.auth.token])
+  }
+
+  /** What was asked over the lost line is never asked again: the server may have done it. */
+  private lose(): void {
+    this.isAccepted = false
+    for (const { answer } of this.pending.values()) answer(lostReply())
+    this.pending.clear()
+    this.become('DISCONNECTED')
+  }
+
+  private become(state: SocketState): void {
+    if (state === this.state) return
+    this.state = state
+    this.tellPages(['_yarv_state', state, this.auth.token])
+  }
+}
+
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}

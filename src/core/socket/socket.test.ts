@@ -1,0 +1,187 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { YarvClient } from '.'
+import { scriptedServer, scriptedSharedWorkers } from './scripted-server'
+
+let server: ReturnType<typeof scriptedServer>
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  server = scriptedServer()
+  scriptedSharedWorkers()
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+const settle = () => vi.advanceTimersByTimeAsync(20)
+
+/** A tab whose user may change. */
+class Tab {
+  heard: unknown[] = []
+  client = new YarvClient({
+    socketPath: 'ws://server.test/ws',
+    session: () => this.token,
+    onmessage: (push) => this.heard.push(push),
+    onauthenticated: () => this.heard.push('accepted'),
+    onclose: ({ reason }) => this.heard.push(`closed ${reason}`),
+    ondenyauth: () => this.heard.push('denied'),
+  })
+  token?: string
+
+  signIn(token: string) {
+    this.token = token
+    this.client.connect({ username: `user of ${token}`, token, appType: 'web', isGuestApp: false, path: '/' })
+    return this
+  }
+}
+
+it('opens a lost socket again, at first at once and then after growing pauses', async () => {
+  new Tab().signIn('a')
+  server.isDown = true
+  server.socket.accept().cut()
+  await vi.advanceTimersByTimeAsync(60_000)
+  const times = server.sockets.map(({ openedAt }) => openedAt)
+  const pauses = times.slice(1).map((time, index) => time - times[index]!)
+  expect(pauses).toEqual([1, 500, 1000, 1500, 2000, 2500, 3000, 3500, 4000, 4500])
+})
+
+it.each([
+  [1000, 'IDLE_TIMEOUT', true],
+  [1000, 'LOGOUT', false],
+  [1001, '', false],
+  [1005, '', true],
+  [1006, '', true],
+  [4000, '', true],
+])('after a close %i "%s" opens again: %s', async (code, reason, isReopened) => {
+  new Tab().signIn('a')
+  server.socket.accept().cut(code, reason)
+  await settle()
+  expect(server.sockets).toHaveLength(isReopened ? 2 : 1)
+})
+
+it('holds requests until the server accepts us, and gives everybody their own reply', async () => {
+  const tab = new Tab()
+  const { client } = tab
+  const asked = [client.send('my-teams'), client.send('get-contact-objs', ['x'])]
+  await expect(client.send('mark-group-read', 'g', true)).resolves.toBeUndefined()
+  tab.signIn('a')
+  expect(server.socket.requests).toEqual([])
+  server.socket.accept()
+  await settle()
+  expect(server.socket.requests).toEqual([
+    ['my-teams', null],
+    ['get-contact-objs', ['x']],
+    ['mark-group-read', 'g'],
+  ])
+  expect(server.socket.received.at(-1)![2]).toBeNull()
+
+  server.socket.reply('get-contact-objs', { data: ['second'] })
+  server.socket.reply('my-teams', { data: ['first'] })
+  await settle()
+  await expect(Promise.all(asked)).resolves.toEqual([{ data: ['first'] }, { data: ['second'] }])
+})
+
+it('settles what a lost line left open, and never sends it again', async () => {
+  const { client } = new Tab().signIn('a')
+  server.socket.accept()
+  await settle()
+  const sent = client.send('send-chat-message', { message: 'x' })
+  server.socket.cut()
+  await settle()
+  await expect(sent).resolves.toHaveProperty('error')
+  server.socket.accept()
+  await settle()
+  expect(server.socket.requests).toEqual([])
+
+  const unanswered = client.send('my-teams')
+  await vi.advanceTimersByTimeAsync(125_000)
+  await expect(unanswered).resolves.toHaveProperty('error')
+})
+
+it('notices a line that was lost without a word', async () => {
+  new Tab().signIn('a')
+  server.socket.accept().readyState = 3
+  await vi.advanceTimersByTimeAsync(3100)
+  expect(server.sockets).toHaveLength(2)
+})
+
+it('shares one socket between the tabs of a session', async () => {
+  const first = new Tab().signIn('a')
+  server.socket.accept()
+  const second = new Tab().signIn('a')
+  await settle()
+  const asked = [first.client.send('my-teams'), second.client.send('my-teams')]
+  server.socket.reply('my-teams', { data: 'for the second' })
+  server.socket.say('team-push', [1])
+  await settle()
+
+  expect(server.sockets).toHaveLength(1)
+  await expect(asked[1]).resolves.toEqual({ data: 'for the second' })
+  // The second tab does not make the first one load everything again.
+  for (const { heard } of [first, second]) expect(heard).toEqual(['accepted', ['team-push', [1]]])
+})
+
+it('lets nothing of one user reach the next', async () => {
+  const tab = new Tab().signIn('a')
+  const otherTab = new Tab().signIn('a')
+  server.socket.accept()
+  await settle()
+  const old = server.socket
+  const open = tab.client.send('my-teams')
+  old.say('update-user', { user_uid: 'user of a' })
+  old.say('new-chat-message', { message: 'for the first user' })
+
+  tab.token = undefined
+  tab.client.close(1000, 'LOGOUT')
+  await expect(open).resolves.toHaveProperty('error')
+  await expect(tab.client.send('mark-group-read', 'from a closing screen')).resolves.toHaveProperty('error')
+  await settle()
+  expect(old.closedWith).toEqual([1000, 'LOGOUT'])
+  expect(otherTab.heard.at(-1)).toBe('closed LOGOUT')
+
+  const early = tab.client.send('reactivate-user', false)
+  tab.signIn('b')
+  server.socket.accept()
+  await settle()
+  expect(server.socket.requests).toEqual([['reactivate-user', false]])
+  server.socket.reply('reactivate-user', {})
+  await expect(early).resolves.toEqual({})
+  expect(tab.heard).not.toContainEqual(['new-chat-message', expect.anything()])
+})
+
+it('replaces the socket when another user signs in without signing out', async () => {
+  const tab = new Tab().signIn('a')
+  server.socket.accept()
+  await settle()
+  tab.token = 'b'
+  const sent = tab.client.send('my-teams')
+  tab.signIn('b')
+  expect(server.sockets.map(({ closedWith }) => !!closedWith)).toEqual([true, false])
+  server.socket.accept()
+  await settle()
+  expect(server.socket.requests).toEqual([['my-teams', null]])
+  server.socket.reply('my-teams', {})
+  await expect(sent).resolves.toEqual({})
+})
+
+it('tells a refused tab, and goes on after its client was made anew', async () => {
+  const tab = new Tab().signIn('a')
+  server.socket.readyState = 1
+  server.socket.cut(1000, 'AUTH_FAIL')
+  await settle()
+  expect(tab.heard).toEqual(['denied'])
+
+  const waiting = tab.client.send('my-teams')
+  tab.client.retire()
+  await expect(waiting).resolves.toHaveProperty('error')
+})
+
+it('answers pings in every state, and tells whether the worker is alive', async () => {
+  const { client } = new Tab().signIn('a')
+  server.socket.say('_ping')
+  expect(server.socket.received).toEqual([['_pong']])
+  const check = client.workerCheck()
+  await settle()
+  await expect(check).resolves.toBe(true)
+})

@@ -1,0 +1,87 @@
+import type { ClosedSocket, SocketOptions } from './messages'
+import { logger } from './messages'
+
+interface Listeners {
+  onopen(): void
+  onmessage(text: string): void
+  onclose(closed: ClosedSocket): void
+}
+
+/** Closes the line so that it is opened again. */
+export const DROPPED = 3333
+
+const isMeant = ({ code, reason }: ClosedSocket) =>
+  code === 1001 || (code === 1000 && reason !== 'IDLE_TIMEOUT')
+
+/** A websocket that opens itself again unless it was closed on purpose. */
+export class YarvSocket {
+  private socket?: WebSocket
+  private attempts = 0
+  private reopening?: ReturnType<typeof setTimeout>
+
+  constructor(
+    private readonly options: SocketOptions,
+    private readonly listeners: Listeners,
+  ) {
+    this.open()
+  }
+
+  get readyState(): number {
+    return this.socket?.readyState ?? WebSocket.CLOSED
+  }
+
+  open(): void {
+    this.close()
+    const socket = new WebSocket(this.options.socketPath)
+    this.socket = socket
+    const whileCurrent =
+      <E>(handle: (event: E) => void) =>
+      (event: E) => {
+        if (socket === this.socket) handle(event)
+      }
+    socket.onopen = whileCurrent(() => {
+      this.log('ws-open')
+      this.attempts = 0
+      this.listeners.onopen()
+    })
+    socket.onmessage = whileCurrent(({ data }) => this.listeners.onmessage(data))
+    socket.onclose = whileCurrent(({ code, reason }) => {
+      if (!isMeant({ code, reason })) this.reconnect()
+      this.listeners.onclose({ code, reason })
+    })
+  }
+
+  /** Opens again, at first at once and then after growing pauses. */
+  reconnect(): void {
+    if (this.reopening) return
+    const { timeout = 500, maxAttempts = 10 } = this.options
+    if (this.attempts >= maxAttempts) return this.log('Stop Attempting!')
+    const pause = timeout * this.attempts++ || 1
+    this.reopening = setTimeout(() => {
+      this.log('Reconnecting...')
+      this.open()
+    }, pause)
+  }
+
+  send(frame: unknown[]): void {
+    this.socket?.send(JSON.stringify(frame))
+  }
+
+  /** Closes for good: nothing is heard of this line any more. */
+  close(code = 1000, reason?: string): void {
+    clearTimeout(this.reopening)
+    this.reopening = undefined
+    const { socket } = this
+    this.socket = undefined
+    socket?.close(code, reason)
+  }
+
+  /** Cuts the line; it comes back by itself. */
+  drop(): void {
+    this.socket?.close(DROPPED)
+  }
+
+  private log(...args: unknown[]): void {
+    if (this.options.debug) logger(...args)
+  }
+}

@@ -1,0 +1,3 @@
+import { yarvWorker } from './yarv-worker'
+
+yarvWorker(self as unknown as Parameters<typeof yarvWorker>[0])

@@ -1,0 +1,321 @@
+import { inPieces } from '../in-pieces'
+import { unique } from '../list'
+import { LookUp } from '../look-up'
+import type { LoadStates, Page } from '../paged-list'
+import { loadPage, pageOf } from '../paged-list'
+import { perRoot } from '../per-root'
+import type { DataOf, Envelope, PushHandlers, ReplyOf } from '../protocol'
+import type { ChatGroupCursor, ChatGroupsQuery, ChatPushes } from '../protocol/messages'
+import type { ChatGroup, LastMessage } from '../records/messages'
+import { ChatThreadGroups } from '../records/messages'
+import type { Root } from '../root'
+import { rootMixin } from '../root-mixin'
+import { arrangeGroups } from './chat-lists'
+
+interface PageOptions {
+  forceFetch?: boolean
+}
+
+type GroupPushes = Pick<ChatPushes, 'new-chat-group' | 'chat-last-read'>
+
+/** Conversations: who takes part, what was said last, and the lists of them. */
+export interface ChatGroupsStore extends PushHandlers<GroupPushes> {
+  chatThreadGroupsStore: ChatGroup[]
+  groupsLoadStates: LoadStates<ChatGroupCursor>
+
+  pushChatGroup(groups: Partial<ChatGroup> | Partial<ChatGroup>[]): void
+  /** The record at once; its fields fill in when the server answers. */
+  knownChatThreadGroup(group_uid: string): ChatGroup
+  /** One conversation for whoever only wants to read it; it is not stored. */
+  getMyChatGroup(query: ChatGroupsQuery): Promise<Partial<ChatGroup> | undefined>
+  /** One page of conversations. A page that was loaded before is not asked for again unless forced. */
+  getMyChatGroups(query: ChatGroupsQuery, options?: PageOptions): Promise<Page<ChatGroupCursor>>
+  getMyMessageGroups(query: ChatGroupsQuery, options?: PageOptions): Promise<Page<ChatGroupCursor>>
+  getMyCaseGroups(query: ChatGroupsQuery, options?: PageOptions): Promise<Page<ChatGroupCursor>>
+  /** The uids of the user's conversations with exactly these people. Fails when the server refuses. */
+  fetchMyExistingChatGroupsForMembers(members: string[]): Promise<string[]>
+  _chatRemoveGroup(group_uid: string): void
+
+  /** Opens the conversation with these people. Fails when the server refuses. */
+  newChatGroup(members: string[]): Promise<ReplyOf<'create-chat'>>
+  setupSoloChat(): Promise<Envelope | undefined>
+  chatGroupAddMember(payload: DataOf<'chat-group-add-member'>): Promise<Envelope>
+  chatGroupRemoveMember(payload: DataOf<'chat-group-remove-member'>): Promise<Envelope>
+  chatGroupMeta(payload: DataOf<'chat-group-meta'>): Promise<Envelope>
+  chatGroupLock(payload: DataOf<'chat-group-lock'>): Promise<Envelope>
+  groupChatHide(payload: DataOf<'group-chat-hide'>): Promise<Envelope>
+  groupApprove(payload: DataOf<'group-approve'>): Promise<Envelope>
+  ifChatHiddenUnhide(group_uid: string): Promise<void>
+  groupPin(group_uid: string): Promise<Envelope>
+  groupUnpin(group_uid: string): Promise<Envelope>
+
+  markGroupRead(group_uid: string): void
+  updateLastRead(mark: ChatPushes['chat-last-read']): void
+}
+
+/** What the messages route has in the place of a group uid while a new one is written. */
+const routeWord = 'new'
+
+function lastMessage({ last_chats }: Partial<ChatGroup>, me?: string): LastMessage | undefined {
+  const last = last_chats?.[0]
+  if (!last?.body) return undefined
+  const { message, subtext, logs } = last.body
+  return {
+    timestamp: last.timestamp,
+    user_uid: last.user_uid,
+    msg_id: last.msg_id,
+    text: message || subtext || logs?.[0],
+    mine: !logs && last.user_uid === me,
+  }
+}
+
+/** An answer may be older than a message that overtook it: then what is known of the last message stays. */
+function upToDate(group: Partial<ChatGroup>, known?: ChatGroup): Partial<ChatGroup> {
+  if (!known || group.last_msg_id === undefined || group.last_msg_id >= known.last_msg_id) return group
+  const { last_chats, last_msg_id, last_message_timestamp } = known
+  return { ...group, last_chats, last_msg_id, last_message_timestamp }
+}
+
+/** What the client adds to a conversation as it came from the server. */
+function derived(received: Partial<ChatGroup>, known?: ChatGroup, me?: string): Partial<ChatGroup> {
+  const group = upToDate(received, known)
+  const members = group.members ?? known?.members ?? []
+  const mine = members.find((member) => member.user_uid === me)
+  return {
+    ...group,
+    _lastMessage: lastMessage(group, me) ??
+      (known?._lastMessage.timestamp ? known._lastMessage : undefined) ?? {
+        text: 'No messages.',
+        timestamp: group.date_created,
+      },
+    _locked: members.some((member) => member.locked),
+    _members: members.filter((member) => !member.removed && member.user_uid !== me),
+    isArchived: !!mine?.hidden,
+    ...(mine && {
+      _myLastRead: mine.last_read ?? 0,
+      _myRemoved: !!mine.removed,
+      _myHidden: !!mine.hidden,
+      _myApproved: !!mine.approved,
+    }),
+  }
+}
+
+const groupLookUp = perRoot(
+  (root) =>
+    new LookUp((uids) =>
+      Promise.all(
+        uids.map((group_uid) =>
+          root.getMyChatGroups({
+            group_uid,
+            ...(root.config.isGuestApp && { filters: { createdByUser: true } }),
+          }),
+        ),
+      ),
+    ),
+  (root) => root.chatThreadGroupsStore,
+)
+
+/** Pins that are being removed: merging a conversation again must not remove them twice. */
+const unpinning = perRoot(() => new Set<string>())
+
+function unpin(root: Root, group_uid: string) {
+  const running = unpinning(root)
+  if (running.has(group_uid)) return
+  running.add(group_uid)
+  void root.unpinMsgGroup?.(group_uid).finally(() => running.delete(group_uid))
+}
+
+export const _chatGroups = rootMixin<ChatGroupsStore>()({
+  data: () => ({ chatThreadGroupsStore: [], groupsLoadStates: {} }),
+
+  created() {
+    let soloCheck: ReturnType<typeof setTimeout>
+    const load = () => {
+      // Pages from before the connection was lost may have missed changes.
+      this.groupsLoadStates = {}
+      groupLookUp(this).retry(
+        (uid) => ChatThreadGroups(this.chatThreadGroupsStore).get(uid)?.date_created === 0,
+      )
+      if (this.config.isGuestApp) return
+      void this.getMyMessageGroups({ filters: { archived: false, pinned: true } })
+      clearTimeout(soloCheck)
+      soloCheck = setTimeout(() => {
+        if (this.wsConnected && !this.soloThread) void this.setupSoloChat()
+      }, 5000)
+    }
+    if (this.wsConnected) load()
+    this.when(this, 'connected', load)
+  },
+
+  methods: {
+    pushChatGroup(groups) {
+      const store = ChatThreadGroups(this.chatThreadGroupsStore)
+      const me = this.userObj.user_uid
+      const pinned = this.userAttr.pinnedMsgGroups ?? []
+      const noLongerPinned: string[] = []
+      const entries: Partial<ChatGroup>[] = []
+      for (const group of [groups].flat()) {
+        if (!group?.group_uid) {
+          console.error('A conversation without uid was pushed')
+          continue
+        }
+        const { group_uid } = group
+        try {
+          const entry = derived(group, store.get(group_uid), me)
+          const isPinned = !entry.case_state && pinned.includes(group_uid)
+          const isLeft = !!entry.isArchived || !!entry._myRemoved
+          if (isPinned && isLeft) noLongerPinned.push(group_uid)
+          entries.push({ ...entry, _pinned: isPinned && !isLeft })
+        } catch (error) {
+          console.error('Part of a conversation is not readable', group_uid, error)
+          entries.push(group)
+        }
+      }
+      this.bulkCaseInit(unique(entries.flatMap((entry) => entry.case_keys ?? [])))
+      arrangeGroups(this, store.upsert(entries, 'COMPARE'))
+      for (const group_uid of noLongerPinned) unpin(this, group_uid)
+    },
+
+    knownChatThreadGroup(group_uid) {
+      const group = ChatThreadGroups(this.chatThreadGroupsStore).get(group_uid, true)
+      if (!group.date_created && group_uid !== routeWord) groupLookUp(this).want(group_uid)
+      return group
+    },
+
+    async getMyChatGroup(query) {
+      const { data, error } = await this.wsApi('my-chat-groups', query)
+      if (error) console.warn('The conversation could not be loaded:', error)
+      return data?.[0]
+    },
+
+    async getMyChatGroups(query, { forceFetch = false } = {}) {
+      const nothing = { keys: [], hasMore: false, lastLoaded: {} }
+      if (query.group_uid === routeWord) return nothing
+      if (!this.wsConnected) return { ...nothing, error: 'Not connected' }
+      const load = async () => {
+        const reply = await this.wsApi('my-chat-groups', query)
+        if (reply.error) console.warn('Conversations could not be loaded:', reply.error)
+        else {
+          await inPieces(reply.data ?? [], (groups) => this.pushChatGroup(groups))
+          if (reply.cases?.length) this.pushCase(reply.cases)
+          this.wsCompleted('my-chat-groups')
+        }
+        return pageOf(
+          reply,
+          (group) => group.group_uid!,
+          ({ group_uid, last_message_timestamp }): ChatGroupCursor => ({
+            group_uid: group_uid!,
+            last_message_timestamp: last_message_timestamp!,
+          }),
+        )
+      }
+      return query.group_uid ? load() : loadPage(this.groupsLoadStates, query, load, forceFetch)
+    },
+
+    getMyMessageGroups(query, options) {
+      return this.getMyChatGroups({ ...query, cases: false }, options)
+    },
+
+    getMyCaseGroups(query, options) {
+      return this.getMyChatGroups({ ...query, cases: true }, options)
+    },
+
+    async fetchMyExistingChatGroupsForMembers(members) {
+      const { data = [], error } = await this.wsApi('my-chat-groups-for-members', { members })
+      if (error) throw new Error(error)
+      this.pushChatGroup(data)
+      return data.map((group) => group.group_uid!)
+    },
+
+    _chatRemoveGroup(group_uid) {
+      ChatThreadGroups(this.chatThreadGroupsStore).remove(group_uid)
+      arrangeGroups(this)
+    },
+
+    async newChatGroup(members) {
+      const reply = await this.wsApi('create-chat', members)
+      if (reply.error) throw new Error(reply.error)
+      if (reply.data) void this.ifChatHiddenUnhide(reply.data.group_uid)
+      return reply
+    },
+
+    async setupSoloChat() {
+      const reply = await this.wsApi('solo-chat-group')
+      if (!reply.error) return reply
+      console.warn('The private notes could not be set up:', reply.error)
+      return undefined
+    },
+
+    chatGroupAddMember(payload) {
+      return this.wsApi('chat-group-add-member', payload)
+    },
+    chatGroupRemoveMember(payload) {
+      return this.wsApi('chat-group-remove-member', payload)
+    },
+    chatGroupMeta(payload) {
+      return this.wsApi('chat-group-meta', payload)
+    },
+    chatGroupLock(payload) {
+      return this.wsApi('chat-group-lock', payload)
+    },
+    groupChatHide(payload) {
+      return this.wsApi('group-chat-hide', payload)
+    },
+    groupApprove(payload) {
+      return this.wsApi('group-approve', payload)
+    },
+
+    async ifChatHiddenUnhide(group_uid) {
+      const group = ChatThreadGroups(this.chatThreadGroupsStore).get(group_uid, true)
+      if (!group.date_created) await groupLookUp(this).load([group_uid], true)
+      if (group._myHidden) void this.wsApi('group-chat-unhide', { group_uid })
+    },
+
+    groupPin(group_uid) {
+      return setPin(this, 'item-pin', group_uid)
+    },
+    groupUnpin(group_uid) {
+      return setPin(this, 'item-unpin', group_uid)
+    },
+
+    markGroupRead(group_uid) {
+      const me = this.userObj.user_uid
+      const isMine = () =>
+        this.casesStore.some(
+          (one) => one.group_uid === group_uid && (one.user_uid === me || one.claimed_by === me),
+        )
+      if (!ChatThreadGroups(this.chatThreadGroupsStore).has(group_uid) && !isMine()) return
+      console.log('Mark Group Read OK: ', group_uid)
+      void this.wsApi('mark-group-read', group_uid, true)
+    },
+
+    updateLastRead({ group_uid, user_uid, last_read }) {
+      const group = ChatThreadGroups(this.chatThreadGroupsStore).get(group_uid)
+      if (!group) return console.log('Nobody reads here: ', group_uid)
+      for (const member of [...group.members, ...group._members]) {
+        if (member.user_uid === user_uid) member.last_read = last_read
+      }
+      if (user_uid === this.userObj.user_uid) group._myLastRead = last_read
+    },
+
+    'on-new-chat-group'(group) {
+      if (!group?.group_uid) return
+      this.trigger('force-image-update', group.group_uid)
+      this.pushChatGroup(group)
+    },
+
+    'on-chat-last-read'(mark) {
+      this.updateLastRead(mark)
+    },
+  },
+})
+
+async function setPin(root: Root, request: 'item-pin' | 'item-unpin', group_uid: string): Promise<Envelope> {
+  const reply = await root.wsApi(request, {
+    context_id: root.userObj.user_uid!,
+    item_id: group_uid,
+    item_type: 'chat_group',
+  })
+  void root.getMyChatGroups({ group_uid })
+  return reply
+}

@@ -1,0 +1,170 @@
+import { computed, reactive, shallowRef, toRaw } from 'vue'
+import { perRoot } from '../per-root'
+import type { CaseRecord } from '../records/cases'
+import type { ChatGroup } from '../records/messages'
+import { ChatThreadGroups } from '../records/messages'
+import { joinNames } from '../records/people'
+import type { Root } from '../root'
+import { rootMixin } from '../root-mixin'
+
+/** A conversation of the side menu. */
+export interface MenuThread extends ChatGroup {
+  /** It is on the screen. */
+  active: boolean
+  unread: boolean
+}
+
+/** A conversation about a case. */
+export interface CaseThread extends ChatGroup {
+  cases: CaseRecord[]
+  /** The case that it was about before every team lost it. */
+  _caseObjMissingTeams?: CaseRecord
+}
+
+/** The lists of conversations that the screens show. */
+export interface ChatListsStore {
+  /** Neither notes nor cases; newest last message first. */
+  readonly myChatGroups: ChatGroup[]
+  /** By name; those without a name last. */
+  readonly pinnedMsgGroups: MenuThread[]
+  /** The user's private notes. */
+  readonly soloThread: MenuThread | null
+  /** The conversation with the support account. */
+  readonly helpThread: ChatGroup | undefined
+  readonly allCaseThreads: CaseThread[]
+  /** About the cases that the user created. */
+  readonly caseThreads: CaseThread[]
+  /** About cases that the user claimed or has to act on. */
+  readonly teamCaseThreads: CaseThread[]
+}
+
+/** The name to show, and the one to sort by. */
+function nameOf(
+  root: Root,
+  { label, multi, _members }: ChatGroup,
+): { shown: string | null; sorted: string | null } {
+  if (label) return { shown: label, sorted: label }
+  const people = _members.map((member) => root.knownUser(member.user_uid))
+  if (multi) {
+    const names = people
+      .map((user) => user.first_name)
+      .filter(Boolean)
+      .join(', ')
+    return { shown: names, sorted: names }
+  }
+  const [other] = people
+  if (!other) return { shown: null, sorted: null }
+  return { shown: other.fullName, sorted: joinNames(other.first_name, other.last_name) }
+}
+
+const isListed = (group: ChatGroup) => !group.solo && !group.is_case && !!group.date_created
+const isCase = (group: ChatGroup) => group.is_case
+
+const newestFirst = (a: ChatGroup, b: ChatGroup) =>
+  (b._lastMessage.timestamp ?? 0) - (a._lastMessage.timestamp ?? 0)
+
+const completed = new WeakSet<object>()
+
+/**
+ * Adds the fields that follow other records. They are worked out when a row shows them, so that
+ * a thousand conversations can arrive at once.
+ */
+function complete(root: Root, group: ChatGroup) {
+  if (completed.has(toRaw(group))) return
+  completed.add(toRaw(group))
+  const follow = (field: keyof CaseThread, getter: () => unknown) => {
+    const value = computed(getter)
+    const accessor = { get: () => value.value, set: () => {}, enumerable: true, configurable: true }
+    Object.defineProperty(toRaw(group), field, accessor)
+  }
+  if (group.is_case) {
+    follow('cases', () => root.knownCase(group.case_keys))
+    follow('_caseObjMissingTeams', () => {
+      const { last_known_case_key, case_keys } = group
+      return last_known_case_key && !case_keys.length ? root.knownCase(last_known_case_key) : undefined
+    })
+  } else {
+    follow('_label', () => nameOf(root, group).shown)
+    follow('_s', () => nameOf(root, group).sorted)
+  }
+}
+
+/** The lists in their order. One is replaced only when its order changes, so that most messages redraw one row. */
+const orders = perRoot(
+  () => ({ chats: shallowRef<ChatGroup[]>([]), cases: shallowRef<ChatGroup[]>([]) }),
+  (root) => root.chatThreadGroupsStore,
+)
+
+const isInPlace = (list: ChatGroup[], group: ChatGroup) => {
+  const at = list.indexOf(group)
+  const newer = list[at - 1] ?? group
+  const older = list[at + 1] ?? group
+  return at >= 0 && newestFirst(newer, group) <= 0 && newestFirst(group, older) <= 0
+}
+
+/** Puts the lists in order after conversations have changed or gone. */
+export function arrangeGroups(root: Root, changed: ChatGroup[] = []): void {
+  for (const group of changed) complete(root, group)
+  const { chats, cases } = orders(root)
+  const isInOrder = (group: ChatGroup) => isInPlace((group.is_case ? cases : chats).value, group)
+  if (changed.length && changed.length < 5 && changed.every(isInOrder)) return
+  for (const [list, belongs] of [
+    [chats, isListed],
+    [cases, isCase],
+  ] as const) {
+    const groups = toRaw(root.chatThreadGroupsStore).filter(belongs).sort(newestFirst)
+    const isSame =
+      groups.length === list.value.length && groups.every((group, at) => group === toRaw(list.value[at]))
+    if (!isSame) list.value = groups.map((group) => reactive(group))
+  }
+}
+
+const menuThread = (root: Root, group: ChatGroup): MenuThread => {
+  const active = root.$route?.params.group_uid === group.group_uid
+  return { ...group, active, unread: !active && root.unreads.groups.all.includes(group.group_uid) }
+}
+
+export const _chatLists = rootMixin<ChatListsStore>()({
+  computed: {
+    myChatGroups() {
+      return orders(this).chats.value
+    },
+    pinnedMsgGroups() {
+      const groups = ChatThreadGroups(this.chatThreadGroupsStore)
+      const pinned = (this.userAttr.pinnedMsgGroups ?? []).flatMap((group_uid) => {
+        const group = groups.get(group_uid)
+        return group && isListed(group) ? menuThread(this, group) : []
+      })
+      const named = pinned.filter((group) => group._s).sort((a, b) => a._s!.localeCompare(b._s!))
+      return [...named, ...pinned.filter((group) => !group._s)]
+    },
+    soloThread() {
+      const solo = this.chatThreadGroupsStore.find((group) => group.solo)
+      return solo ? menuThread(this, solo) : null
+    },
+    helpThread() {
+      const pair = [this.userObj.user_uid, this.adminHelpAccount]
+      if (!this.adminHelpAccount) return undefined
+      return this.myChatGroups.find(
+        ({ multi, isArchived, members }) =>
+          !multi &&
+          !isArchived &&
+          members.length === pair.length &&
+          pair.every((uid) => members.some((member) => member.user_uid === uid)),
+      )
+    },
+    allCaseThreads() {
+      return orders(this).cases.value as CaseThread[]
+    },
+    caseThreads() {
+      return this.allCaseThreads.filter((thread) => thread.creator_uid === this.userObj.user_uid)
+    },
+    teamCaseThreads() {
+      const toAction = new Set(this.toActionCases.map((one) => one.group_uid))
+      return this.allCaseThreads.filter(
+        ({ cases, group_uid }) =>
+          toAction.has(group_uid) || (!!cases[0] && cases[0].claimed_by === this.userObj.user_uid),
+      )
+    },
+  },
+})

@@ -1,0 +1,202 @@
+import { isPlainObj } from '../list'
+import { perRoot } from '../per-root'
+import type { DataOf, Envelope, PushHandlers, ReplyOf } from '../protocol'
+import type { ChatPushes, ChunkQuery } from '../protocol/messages'
+import type { AttachedMedia, ChatMessage, MessageBody, MessageMeta } from '../records/messages'
+import { ChatThreadGroups, CUSTOM_MSG_TYPES, ThreadContent } from '../records/messages'
+import { rootMixin } from '../root-mixin'
+import { processText } from '../text'
+import { Threads } from './thread-engine'
+
+export interface SendOptions {
+  /** The `msg_id` of the failed message that is sent again, with the reply, type and team that it had. */
+  resendMsgId?: number
+  meta?: MessageMeta
+}
+
+export interface ChatSendOptions extends SendOptions {
+  /** The team for which the user speaks. */
+  team_uid?: string
+  type?: string
+}
+
+type ThreadPushes = Pick<ChatPushes, 'new-chat-message' | 'updated-chat-message'>
+
+/** What is said in conversations. */
+export interface ChatMessagesStore extends PushHandlers<ThreadPushes> {
+  /** The loaded messages of each conversation: one unbroken run, oldest first, unconfirmed ones last. */
+  chatThreadMessageStore: Record<string, ChatMessage[]>
+  /** Messages that were asked for one by one. */
+  searchChatThreadMessageStore: Record<string, ChatMessage[]>
+  /** Whether the latest load brought messages. */
+  groupMessagesSynced: Record<string, boolean>
+
+  pushMessage(messages: ChatMessage | ChatMessage[], group_uid?: string): void
+  /** The conversation's list at once; its newest messages, or those around one, follow. */
+  groupMessages(group_uid: string, aroundMsgId?: number): ChatMessage[]
+  /** Loads what comes before or after the conversation's list. Whether the server answered. */
+  moreGroupMessages(group_uid: string, direction: 'before' | 'after'): Promise<boolean>
+  /** Messages for whoever only wants to read them; they are not stored. */
+  getChunkChatMessages(group_uid: string, query?: ChunkQuery): Promise<ChatMessage[]>
+  /** The message if it is there; otherwise it is fetched. */
+  knownChatMessage(group_uid: string, msg_id: number): ChatMessage | undefined
+  syncKnownChatMessage(group_uid: string, msg_id: number): Promise<void>
+
+  /**
+   * Shows the message at once and sends it. When that fails, it stays in the list to be sent again,
+   * and the call fails. Nothing comes back for a message that is being sent already.
+   */
+  sendChat(
+    group_uid: string,
+    text: string,
+    options?: ChatSendOptions | string,
+    resendMsgId?: number,
+  ): Promise<Envelope | undefined>
+  /** Fails when the server refuses. */
+  editChatMessage(group_uid: string, msg_id: number, body: MessageBody): Promise<Envelope>
+  sendChatMedia(group_uid: string, media: AttachedMedia, team_uid?: string): Promise<void>
+  sendSharePatient(group_uid: string, patient_uid: string | string[]): Promise<void>
+  sendLogs(
+    group_uid: string,
+    logs: string[],
+    options?: Pick<DataOf<'send-chat-logs'>, 'team_uid' | 'meta'>,
+  ): Promise<void>
+  /** Fails with the whole reply when the server refuses. */
+  validateIdentifiers(payload: DataOf<'validate-identifiers'>): Promise<ReplyOf<'validate-identifiers'>>
+  /** Fails with the whole reply when the server refuses. */
+  groupUpdateIdentifiers(payload: DataOf<'chat-group-update-identifiers'>): Promise<Envelope>
+}
+
+const threads = perRoot(
+  (root) => {
+    const storedGroup = (group_uid: string) => ChatThreadGroups(root.chatThreadGroupsStore).get(group_uid)
+    return new Threads<ChatMessage>({
+      records: ThreadContent,
+      lists: root.chatThreadMessageStore,
+      singles: root.searchChatThreadMessageStore,
+      synced: root.groupMessagesSynced,
+      fetchChunk: (group_uid, query) => root.wsApi('chat-history', { group_uid, ...query }),
+      fetchSingle: (group_uid, msg_id) => root.wsApi('get-chat-message', { group_uid, msg_id }),
+      newestId: (group_uid) => storedGroup(group_uid)?.last_msg_id ?? 0,
+      raiseNewest(group_uid, message) {
+        const group = storedGroup(group_uid)
+        if (!group || message.msg_id <= group.last_msg_id) return
+        group.last_msg_id = message.msg_id
+        if (!group.last_chats?.[0]) group.last_chats = [message]
+      },
+      deliver: ({ group_uid, send_from_team, key, body: { message, meta, type } }) =>
+        root.wsApi('send-chat-message', {
+          group_uid: group_uid!,
+          team_uid: send_from_team,
+          message: message!,
+          key: key!,
+          meta,
+          type: type!,
+        }),
+    })
+  },
+  (root) => root.chatThreadMessageStore,
+)
+
+export const _chatMessages = rootMixin<ChatMessagesStore>()({
+  data: () => ({ chatThreadMessageStore: {}, searchChatThreadMessageStore: {}, groupMessagesSynced: {} }),
+
+  created() {
+    this.when(this, 'connected', () => threads(this).reconnected())
+  },
+
+  methods: {
+    pushMessage(messages, group_uid) {
+      const list = [messages].flat()
+      const uid = group_uid ?? list[0]?.group_uid
+      if (uid) threads(this).receive(uid, list)
+    },
+
+    groupMessages(group_uid, aroundMsgId) {
+      return threads(this).load(group_uid, aroundMsgId)
+    },
+
+    moreGroupMessages(group_uid, direction) {
+      return threads(this).more(group_uid, direction)
+    },
+
+    async getChunkChatMessages(group_uid, query) {
+      return (await this.wsApi('chat-history', { group_uid, ...query })).data ?? []
+    },
+
+    knownChatMessage(group_uid, msg_id) {
+      return threads(this).known(group_uid, msg_id)
+    },
+
+    syncKnownChatMessage(group_uid, msg_id) {
+      return threads(this).fetchSingle(group_uid, msg_id)
+    },
+
+    async sendChat(group_uid, text, options = {}, olderResendMsgId) {
+      const isOlderForm = typeof options === 'string' || !!olderResendMsgId
+      if (isOlderForm) console.warn('sendChat takes the team and the message to resend as options')
+      const {
+        team_uid,
+        meta,
+        type,
+        resendMsgId = olderResendMsgId,
+      } = typeof options === 'string' ? ({ team_uid: options } as ChatSendOptions) : options
+      const reply = await threads(this).send(group_uid, text, resendMsgId, {
+        group_uid,
+        user_uid: this.userObj.user_uid,
+        send_from_team: team_uid,
+        body: {
+          ...(isPlainObj(meta) && { meta }),
+          ...(type && CUSTOM_MSG_TYPES.includes(type) && { type }),
+        },
+      })
+      if (reply) void this.ifChatHiddenUnhide(group_uid)
+      return reply
+    },
+
+    async editChatMessage(group_uid, msg_id, body) {
+      const media = body.attachedMedia ?? []
+      const isDeleted = media.length > 0 && media.every((file) => file.deleted)
+      const message = isDeleted ? '' : processText(body.message ?? '')
+      const reply = await this.wsApi('edit-chat-message', { group_uid, msg_id, body: { ...body, message } })
+      if (reply.error) throw new Error(reply.error)
+      return reply
+    },
+
+    async sendChatMedia(group_uid, media, team_uid) {
+      const reply = await this.wsApi('send-chat-media', { group_uid, media, team_uid })
+      if (this.succeeded(reply)) await this.ifChatHiddenUnhide(group_uid)
+    },
+
+    async sendSharePatient(group_uid, patient_uid) {
+      const reply = await this.wsApi('send-share-patient', { group_uid, patient_uid })
+      if (this.succeeded(reply)) await this.ifChatHiddenUnhide(group_uid)
+    },
+
+    async sendLogs(group_uid, logs, { team_uid, meta } = {}) {
+      if (!Array.isArray(logs) || !logs.length) return
+      const { error } = await this.wsApi('send-chat-logs', { group_uid, team_uid, logs, meta })
+      if (error) console.error('The log entry was not taken:', error)
+    },
+
+    async validateIdentifiers(payload) {
+      const reply = await this.wsApi('validate-identifiers', payload)
+      if (reply.error) throw reply
+      return reply
+    },
+
+    async groupUpdateIdentifiers(payload) {
+      const reply = await this.wsApi('chat-group-update-identifiers', payload)
+      if (reply.error) throw reply
+      return reply
+    },
+
+    'on-new-chat-message'(message) {
+      this.pushMessage(message)
+    },
+
+    'on-updated-chat-message'(message) {
+      if (message.group_uid) threads(this).correct(message.group_uid, message)
+    },
+  },
+})

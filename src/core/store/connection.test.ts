@@ -1,0 +1,188 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { Config } from '../config'
+import { scriptedServer, scriptedSharedWorkers } from '../socket/scripted-server'
+import { connection } from './connection'
+import { requests } from './requests'
+import { testRoot } from './test-root'
+
+let server: ReturnType<typeof scriptedServer>
+let status: string
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  server = scriptedServer()
+  status = 'OK'
+  vi.stubGlobal('fetch', async () => Response.json({ status }))
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+  localStorage.clear()
+})
+
+const amelia = { user_uid: 'amelia', token: 'secret' }
+
+/** A page of a signed-in person. */
+function openPage(config: Partial<Config> = {}) {
+  const heard: string[] = []
+  const test = testRoot({
+    slices: [connection, requests],
+    config: { threadType: 'inline', ...config },
+    members: {
+      userObj: amelia,
+      browserFocus: true,
+      lastLogin: { deviceId: 'device' },
+      postUserLogout: vi.fn(),
+      cleanLocal: vi.fn(() => heard.push('purged')),
+    },
+  })
+  test.root.when(test.root, 'connected', () => heard.push('connected'))
+  return { ...test, heard }
+}
+
+const connect = async () => {
+  await vi.advanceTimersByTimeAsync(150)
+  return server.socket.accept()
+}
+
+it('connects once for many calls, as the person who is signed in', async () => {
+  const { root, heard } = openPage()
+  root.wsConnect('again')
+  root.wsConnect('and again')
+  const socket = await connect()
+  expect(server.sockets).toHaveLength(1)
+  expect(socket.url).toBe('ws://server.test/ws')
+  expect(socket.received).toEqual([
+    ['_auth', { username: 'amelia', token: 'secret', appType: 'web', isGuestApp: false, path: '' }],
+  ])
+  expect(heard).toEqual(['connected'])
+  expect(root.wsConnected).toBe(true)
+
+  Object.assign(root, { userObj: {} })
+  root.wsConnect('signed out')
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(server.sockets).toHaveLength(1)
+})
+
+it('hides a short break, and looks after a long one until the server is back', async () => {
+  const { root, heard } = openPage()
+  const socket = await connect()
+  socket.cut()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(root.wsConnected).toBe(true)
+  server.socket.accept()
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(root.wsConnected).toBe(true)
+
+  server.isDown = true
+  server.socket.cut()
+  await vi.advanceTimersByTimeAsync(5100)
+  expect(root.wsConnected).toBe(false)
+  await vi.advanceTimersByTimeAsync(30 * 60_000)
+  const before = server.sockets.length
+  server.isDown = false
+  await vi.advanceTimersByTimeAsync(121_000)
+  expect(server.sockets).toHaveLength(before + 1)
+  server.socket.accept()
+  expect(root.wsConnected).toBe(true)
+  expect(root.wsConnectionAttempts).toBe(0)
+  expect(heard).toEqual(['connected', 'connected', 'connected'])
+})
+
+it('goes on trying when the server was never there', async () => {
+  server.isDown = true
+  const { root } = openPage()
+  await vi.advanceTimersByTimeAsync(5 * 60_000)
+  server.isDown = false
+  await vi.advanceTimersByTimeAsync(121_000)
+  server.socket.accept()
+  expect(root.wsConnected).toBe(true)
+})
+
+it('tries again after 1, 4, 9 and 16 seconds', async () => {
+  const { root } = openPage()
+  await connect()
+  root.wsConnected = false
+  const attempts: number[] = []
+  const start = Date.now()
+  root.wsConnect = () => attempts.push((Date.now() - start) / 1000)
+  root.wsReconnect('test', 1000)
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(attempts).toEqual([0, 1, 5, 14, 30])
+})
+
+it.each([
+  ['LOGOUT', ['LOGOUT']],
+  ['AUTH_FAIL', ['!!WS deny auth'], ['AUTH_FAIL']],
+  ['kick_maintenance', ['kick_maintenance']],
+  ['IDLE_TIMEOUT'],
+])('a close with the reason "%s" signs out with %j', async (reason, ...signOuts) => {
+  const { root } = openPage()
+  ;(await connect()).cut(1000, reason)
+  expect(vi.mocked(root.postUserLogout).mock.calls).toEqual(signOuts)
+})
+
+it('stays closed while the phone app sleeps', async () => {
+  const { root } = openPage()
+  await connect()
+  root.yarv?.close(1000, 'PAUSE')
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(root.wsConnected).toBe(false)
+  expect(server.sockets).toHaveLength(1)
+  root.wsConnect('app resume')
+  await connect()
+  expect(root.wsConnected).toBe(true)
+})
+
+it('waits for the end of a maintenance', async () => {
+  status = 'maintenance'
+  const { root } = openPage()
+  await root.serverStatusCheck()
+  root.wsConnect('impatient')
+  await vi.advanceTimersByTimeAsync(150_000)
+  expect(server.sockets).toHaveLength(0)
+  status = 'OK'
+  await vi.advanceTimersByTimeAsync(61_000)
+  expect(server.sockets).toHaveLength(1)
+})
+
+it('empties the stores of an older build once, before "connected", and keeps the sign-in', async () => {
+  const { root, heard } = openPage({ purgeOnInit: true })
+  const socket = await connect()
+  socket.cut()
+  await connect()
+  expect(heard).toEqual(['purged', 'connected', 'connected'])
+  expect(root.lastLogin).toEqual({ deviceId: 'device' })
+})
+
+it('always gives an envelope, and shows its error', async () => {
+  const { root, toasts } = openPage()
+  const socket = await connect()
+  const filters = { archived: false }
+  const asked = root.wsApi('my-patients', { filters })
+  filters.archived = true
+  expect(socket.requests).toEqual([['my-patients', { filters: { archived: false } }]])
+  socket.reply('my-patients', null)
+  const reply = await asked
+  expect(root.succeeded(reply)).toBe(false)
+  expect(toasts).toEqual([['response', expect.objectContaining({ error: expect.any(String) })]])
+  expect(root.succeeded({ data: [] })).toBe(true)
+  await expect(root.wsApi('mark-group-read', 'group', true)).resolves.toBeUndefined()
+})
+
+it('replaces a worker that does not answer by one that all tabs share again', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const deaf = vi.fn(function () {
+    return { port: { postMessage() {} } }
+  })
+  vi.stubGlobal('SharedWorker', deaf)
+  const tabs = [openPage({ threadType: 'shared' }), openPage({ threadType: 'shared' })]
+  await vi.advanceTimersByTimeAsync(2000)
+  scriptedSharedWorkers()
+  await vi.advanceTimersByTimeAsync(5000)
+  server.socket.accept()
+  await vi.advanceTimersByTimeAsync(100)
+  expect(server.sockets).toHaveLength(1)
+  for (const { root } of tabs) expect(root.wsConnected).toBe(true)
+})

@@ -1,0 +1,111 @@
+import { watchEffect } from 'vue'
+import { afterEach, describe, expect, it, vi } from 'vitest'
+import type { FileObj } from '../records/files'
+import { _files } from './files'
+import { testRoot } from './test-root'
+
+const file = (file_uid: string, date_added: number) => ({ file_uid, date_added, bucket: 'ward' }) as FileObj
+const settled = () => new Promise((resolve) => setTimeout(resolve))
+
+const setUp = (answers: Parameters<typeof testRoot>[0]['answers'] = {}) =>
+  testRoot({ slices: [_files], answers, members: { userObj: { user_uid: 'amelia', token: 't' } } })
+
+afterEach(() => {
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+})
+
+describe('the page of a bucket', () => {
+  it('is loaded by the view that reads it, newest first, and counts what others add', async () => {
+    const { root, sentData, push } = setUp({
+      'files-list': { data: [file('old', 1), file('new', 2)], total: 7 },
+    })
+    const query = { offset: 0, limit: 2, filters: {} }
+    watchEffect(() => void root.knownFiles('ward', query))
+    await settled()
+    expect(root.knownFiles('ward', query).map((known) => known.file_uid)).toEqual(['new', 'old'])
+    expect(root.bucketFilesCount('ward')).toBe(7)
+
+    push('new-file', { bucket: 'ward', user_uid: 'tom' })
+    push('new-file', { bucket: 'ward', user_uid: 'amelia' })
+    push('new-file', { bucket: 'elsewhere', user_uid: 'tom' })
+    expect(root.bucketPendingUpdates('ward')).toBe(1)
+    await root.getFiles('ward', query)
+    expect(root.bucketPendingUpdates('ward')).toBe(0)
+    expect(sentData('files-list')).toEqual(Array(2).fill({ bucket: 'ward', opts: query }))
+  })
+
+  it('is not asked for again while it is drawn, when it was refused, but on the next connection', async () => {
+    vi.spyOn(console, 'warn').mockImplementation(() => {})
+    const { root, sentData, answers } = setUp()
+    watchEffect(() => void root.knownFiles('ward'))
+    await settled()
+    root.knownFiles('ward')
+    expect(sentData('files-list')).toHaveLength(1)
+
+    answers['files-list'] = { data: [file('a', 1)] }
+    root.trigger('connected')
+    await settled()
+    expect(root.knownFiles('ward')).toHaveLength(1)
+    expect(sentData('files-list')).toHaveLength(2)
+  })
+
+  it('shows what was asked for last, and nothing after its screen has closed', async () => {
+    const answer: ((name: string) => void)[] = []
+    const { root } = setUp({
+      'files-list': () =>
+        new Promise((resolve) => answer.push((name) => resolve({ data: [file(name, 1)], total: 1 }))),
+    })
+    void root.getFiles('ward', { filters: { name: 'x' } })
+    void root.getFiles('ward', { filters: { name: 'xr' } })
+    answer[1]!('second')
+    await settled()
+    answer[0]!('first')
+    await settled()
+    expect(root.bucketFiles('ward').map((known) => known.file_uid)).toEqual(['second'])
+
+    void root.getFiles('ward')
+    root.bucketDisconnect('ward')
+    answer[2]!('late')
+    await settled()
+    expect(root.bucketObjStore).toEqual([])
+  })
+
+  it('is loaded again after a pin, as far as it was loaded', async () => {
+    const { root, sentData } = setUp({ 'files-list': { data: [] }, 'item-pin': {} })
+    await root.filePin('ward', 'a', 5)
+    expect(sentData('files-list')).toEqual([])
+    await root.getFiles('ward', { offset: 5, limit: 5, filters: { pinned: true } })
+    await root.filePin('ward', 'a', 5)
+    expect(sentData('files-list')).toEqual(
+      Array(2).fill({ bucket: 'ward', opts: { offset: 5, limit: 5, filters: { pinned: true } } }),
+    )
+  })
+})
+
+it.each([
+  ['too large', 413, {}, 'File Too Large'],
+  ['refused', 400, { error: 'No room left' }, 'No room left'],
+  ['refused without a reason', 500, {}, 'Upload Failed, please try again'],
+  ['refused with status 200', 200, { error: 'No room left' }, 'No room left'],
+  ['answered by something else', 502, '<html>', 'Upload Failed, please try again'],
+])('an upload that is %s fails', async (_, status, answer, message) => {
+  const body = typeof answer === 'string' ? answer : JSON.stringify(answer)
+  vi.stubGlobal('fetch', async () => new Response(body, { status }))
+  const upload = setUp().root.uploadFile({ bucket: 'ward', name: 'a.png', dataURI: 'data:,' })
+  await expect(upload).rejects.toThrow(message)
+})
+
+it('an upload gives the stored file and loads the open page of its bucket again', async () => {
+  const { root, sentData } = setUp({ 'files-list': { data: [] } })
+  await root.getFiles('ward')
+  const fetched = vi.fn(async () => new Response(JSON.stringify({ data: file('a', 1) })))
+  vi.stubGlobal('fetch', fetched)
+  const answer = await root.uploadFile({ bucket: 'ward', name: 'a.png', dataURI: 'data:,' })
+  expect(answer.data).toEqual(file('a', 1))
+  expect(fetched).toHaveBeenCalledWith(
+    'http://server.test/api/upload',
+    expect.objectContaining({ headers: expect.objectContaining({ 'X-Auth-Token': 't' }) }),
+  )
+  expect(sentData('files-list')).toHaveLength(2)
+})

@@ -1,0 +1,106 @@
+import { unique } from '../list'
+import type { Envelope, PushHandlers, ReplyOf } from '../protocol'
+import type { OrgPushes, PostForm, PostRecord } from '../protocol/orgs'
+import type { KnownOrg } from '../records/orgs'
+import { KnownOrgs, PostObjs } from '../records/orgs'
+import type { Root } from '../root'
+import { rootMixin } from '../root-mixin'
+
+type PostPushes = Pick<OrgPushes, 'org-post-push' | 'org-post-user-context-push'>
+type PostCommand = (org_uid: string, post_id: number) => Promise<Envelope>
+
+/** The news feeds of organisations. */
+export interface OrgPostsStore extends PushHandlers<PostPushes> {
+  /** Posts older than `beforePostId`, or the newest; without an organisation, those of all the user's own. */
+  getOrgPosts(org_uid?: string, beforePostId?: number, limit?: number): Promise<ReplyOf<'org-posts'>>
+  /** The post is not stored. */
+  getOrgPost(org_uid: string, postId: number): Promise<ReplyOf<'org-posts'>>
+  orgAddPost(org_uid: string, postObj: PostForm): Promise<Envelope>
+  orgEditPost(org_uid: string, post_id: number, postObj: PostForm): Promise<ReplyOf<'org-edit-post'>>
+  orgDeletePost(org_uid: string, post_id: number): Promise<ReplyOf<'org-delete-post'>>
+  orgMarkPostRead: PostCommand
+  orgLikePost: PostCommand
+  orgUnlikePost: PostCommand
+}
+
+export const ownMember = (root: Root, members: KnownOrg['members']) =>
+  members.find((member) => member.user_uid === root.userObj.user_uid)
+
+/** Posts from before the user joined are no news. */
+export function countUnreadPosts(root: Root, org: KnownOrg) {
+  const me = ownMember(root, org.members)
+  const since = me?.date_joined ?? 0
+  const unread = org.posts.filter(
+    (post) => post.state !== 'REMOVED' && !post.hasRead && (post.date_posted ?? 0) >= since,
+  )
+  org.unreadPosts = me || org.isFollower ? unread.length : 0
+}
+
+function storePosts(root: Root, posts: PostRecord[], isPage = false, beforePostId?: number) {
+  for (const org_uid of unique(posts.map((post) => post.org_uid))) {
+    const org = root.knownOrg(org_uid)
+    const ofOrg = posts.filter((post) => post.org_uid === org_uid)
+    PostObjs(org.posts).upsert(ofOrg, 'COMPARE')
+    if (isPage) extendRun(org, ofOrg, beforePostId)
+    countUnreadPosts(root, org)
+  }
+}
+
+/** A page that touches the known run extends it; newer posts than any in it begin a new one. */
+function extendRun(org: KnownOrg, page: PostRecord[], beforePostId?: number) {
+  const ids = page.map((post) => post.post_id)
+  const oldest = Math.min(...ids)
+  const newest = Math.max(...ids)
+  const run = org._postRun
+  if (run && oldest <= run.newest && (beforePostId ?? Infinity) >= run.oldest) {
+    run.oldest = Math.min(run.oldest, oldest)
+    run.newest = Math.max(run.newest, newest)
+  } else if (!beforePostId) org._postRun = { oldest, newest }
+}
+
+export const _orgPosts = rootMixin<OrgPostsStore>()({
+  methods: {
+    async getOrgPosts(org_uid, beforePostId, limit) {
+      const reply = await this.wsApi('org-posts', { org_uid, beforePostId, limit })
+      if (reply.data) storePosts(this, reply.data, true, beforePostId)
+      return reply
+    },
+
+    getOrgPost(org_uid, postId) {
+      return this.wsApi('org-posts', { org_uid, postId })
+    },
+
+    orgAddPost(org_uid, postObj) {
+      return this.wsApi('org-add-post', { org_uid, postObj })
+    },
+
+    orgEditPost(org_uid, post_id, postObj) {
+      return this.wsApi('org-edit-post', { org_uid, post_id, postObj })
+    },
+
+    orgDeletePost(org_uid, post_id) {
+      return this.wsApi('org-delete-post', { org_uid, post_id })
+    },
+
+    orgMarkPostRead(org_uid, post_id) {
+      return this.wsApi('org-mark-post-read', { org_uid, post_id })
+    },
+
+    orgLikePost(org_uid, post_id) {
+      return this.wsApi('org-like-post', { org_uid, post_id })
+    },
+
+    orgUnlikePost(org_uid, post_id) {
+      return this.wsApi('org-unlike-post', { org_uid, post_id })
+    },
+
+    'on-org-post-push'(posts) {
+      storePosts(this, [posts].flat())
+    },
+
+    'on-org-post-user-context-push'(changes) {
+      const org = KnownOrgs(this.knownOrgStore).get(changes.org_uid)
+      if (org && PostObjs(org.posts).has(changes.post_id)) storePosts(this, [changes])
+    },
+  },
+})

@@ -1,0 +1,66 @@
+import type { PatientRecord } from '../protocol/patients'
+import type { PatientLevel, PatientSkel } from '../records/patients'
+import { unique } from '../list'
+
+/** The latest of some times; missing ones do not count. */
+const latest = (...times: unknown[]): number =>
+  times.reduce<number>((max, time) => Math.max(max, Number(time) || 0), 0)
+
+export const patientName = (patient: PatientRecord): string =>
+  `${patient.first_name ?? ''} ${patient.last_name ?? ''}`
+
+function pendingAtOthers({ subs = [] }: PatientRecord): string | null {
+  if (subs.some((sub) => sub.level === 'PENDING_REFERRAL')) return 'OUTBOUND_REFERRAL'
+  if (subs.some((sub) => sub.level === 'PENDING_HANDOVER')) return 'OUTBOUND_HANDOVER'
+  return null
+}
+
+/** What the patient list shows, sorts and filters of a patient. */
+export function patientEntry(patient: PatientRecord, level: PatientLevel): PatientSkel {
+  const { subs = [], logs = [], medicalLocation: place, clinical_info } = patient
+  const isPrimary = level === 'PRIMARY'
+  const inbound = level === 'PENDING_REFERRAL' || level === 'PENDING_HANDOVER'
+  const outbound = isPrimary ? pendingAtOthers(patient) : null
+  const lastRead = latest(patient.last_read)
+  const lastLogRead = latest(patient.last_log_read)
+  const read = lastRead >= latest(patient.last_update_to_read)
+  const newestNote = latest(...logs.filter((log) => log.log_level === 'is-note').map((log) => log.timestamp))
+  const placeText = place?.label ? [place.label, place.suburb, place.state].join(' ') : ''
+
+  return {
+    patient_uid: patient.patient_uid,
+    level,
+    archived: patient.archived ?? null,
+    case_keys: patient.case_keys ?? [],
+    locked: patient.locked ?? null,
+    priority: patient.priority ?? null,
+    tags: patient.tags ?? [],
+    last_read: lastRead,
+    last_log_read: lastLogRead,
+    last_update: latest(patient.last_update),
+    last_update_to_read: latest(patient.last_update_to_read, patient.level_since),
+    isPrimary,
+    lastTouch: latest(
+      patient.date_created,
+      lastRead,
+      lastLogRead,
+      patient.last_update,
+      patient.last_update_to_read,
+      patient.level_since,
+      patient.timestamp,
+      ...subs.flatMap((sub) => [sub.level_since, sub.last_read]),
+    ),
+    last_sub_read: Math.trunc(latest(...subs.map((sub) => sub.last_read))),
+    _isInOrOutBound: inbound || !!outbound,
+    _status: inbound ? level : (outbound ?? level),
+    _primaryCarer: subs.find((sub) => sub.level === 'PRIMARY')?.user_uid ?? null,
+    _name: patientName(patient),
+    _s: [patientName(patient), clinical_info ?? '', placeText].join(' '),
+    _clinical_info_trim: clinical_info?.slice(0, 110) || null,
+    _read: read,
+    _logRead: lastLogRead >= newestNote,
+    _unreadTypes: read
+      ? []
+      : unique(logs.flatMap((log) => (log.log_level && log.timestamp > lastRead ? [log.log_level] : []))),
+  }
+}

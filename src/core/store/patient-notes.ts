@@ -1,0 +1,96 @@
+import type { DataOf, Envelope, ReplyOf } from '../protocol'
+import type { FileObj } from '../records/files'
+import type { AttachedMedia } from '../records/messages'
+import type { PatientLog, PatientObj } from '../records/patients'
+import { PatientObjs } from '../records/patients'
+import { rootMixin } from '../root-mixin'
+import { nextSendKey } from '../send-key'
+import { processText } from '../text'
+
+/** Notes, activity and files on a patient's card. Refusals are shown. */
+export interface PatientNotesStore {
+  /**
+   * The note stands in the patient's `logs` at once, pending until the server has it and `failed` when
+   * it was refused; with the same key it is sent again. Gives the stored note, or nothing after a failure.
+   */
+  addPatientNote(patient_uid: string, note: string, key?: number): Promise<PatientLog | undefined>
+  /** Fails with the server's error. */
+  editPatientNote(patient_uid: string, log_id: number, body: PatientLog['body']): Promise<Envelope>
+  /** Sends the first of the files. */
+  addPatientVoiceNote(patient_uid: string, files: Partial<FileObj>[]): Promise<void>
+  getPatientLogs(payload: DataOf<'get-patient-logs'>): Promise<ReplyOf<'get-patient-logs'>>
+  addMediaPatient(patient_uid: string, media: AttachedMedia): Promise<void>
+  removePatientMedia(payload: DataOf<'remove-patient-media'>): Promise<Envelope>
+}
+
+const isSameNote = (a: PatientLog, b: PatientLog) =>
+  a.log_id === b.log_id || (!!a.key && a.key === b.key && a.user_uid === b.user_uid)
+
+/** The server's notes with those of the stored ones that it does not have yet. */
+export const withUnconfirmedNotes = (logs: PatientLog[], stored: PatientLog[] = []): PatientLog[] => [
+  ...logs,
+  ...stored.filter((note) => note.pending && !logs.some((log) => isSameNote(log, note))),
+]
+
+function putNote(patient: PatientObj, note: PatientLog) {
+  if (patient._loadState === 'NOT_FOUND') return
+  const index = patient.logs.findIndex((log) => isSameNote(log, note))
+  if (index < 0) patient.logs.push(note)
+  else patient.logs[index] = note
+}
+
+export const _patientNotes = rootMixin<PatientNotesStore>()({
+  methods: {
+    async addPatientNote(patient_uid, text, key = nextSendKey()) {
+      const patient = PatientObjs(this.patientObjStore).get(patient_uid, true)
+      const note = processText(text)
+      const pending: PatientLog = {
+        log_id: key,
+        key,
+        timestamp: key,
+        log_level: 'is-note',
+        user_uid: this.userObj.user_uid,
+        patient_uid,
+        body: { note },
+        history: [],
+        pending: true,
+      }
+      const earlier = patient.logs.find((log) => isSameNote(log, pending))
+      if (earlier && !earlier.failed) return undefined
+      putNote(patient, pending)
+
+      const { data, error } = await this.wsApi('add-patient-note', { patient_uid, note, key })
+      if (data) putNote(patient, { ...data, key })
+      else {
+        console.warn('The note was not taken:', error)
+        putNote(patient, { ...pending, failed: true })
+      }
+      return data
+    },
+
+    async editPatientNote(patient_uid, log_id, body) {
+      const reply = await this.wsApi('edit-patient-note', { patient_uid, log_id, body })
+      if (reply.error) throw new Error(reply.error)
+      return reply
+    },
+
+    async addPatientVoiceNote(patient_uid, files) {
+      const [media] = files
+      if (media) this.succeeded(await this.wsApi('add-patient-voice-note', { patient_uid, media }))
+    },
+
+    getPatientLogs(payload) {
+      return this.wsApi('get-patient-logs', payload)
+    },
+
+    async addMediaPatient(patientUid, media) {
+      this.succeeded(await this.wsApi('add-patient-media', { patientUid, media }))
+    },
+
+    async removePatientMedia(payload) {
+      const reply = await this.wsApi('remove-patient-media', payload)
+      this.succeeded(reply)
+      return reply
+    },
+  },
+})

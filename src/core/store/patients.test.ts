@@ -1,0 +1,255 @@
+import { nextTick, watch } from 'vue'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import type { PatientRecord } from '../protocol/patients'
+import type { PatientLog, PatientSkel } from '../records/patients'
+import { _patients } from './patients'
+import { testRoot } from './test-root'
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: 1000 })
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterEach(() => vi.useRealTimers())
+
+const setUp = (answers: Parameters<typeof testRoot>[0]['answers'] = {}) =>
+  testRoot({ slices: [_patients], answers, members: { userObj: { user_uid: 'amelia' } } })
+
+const harold = (more: Partial<PatientRecord> = {}): PatientRecord => ({
+  patient_uid: 'harold',
+  first_name: 'Harold',
+  last_name: 'Finchley',
+  clinical_info: 'Penicillin: anaphylaxis.',
+  level: 'PRIMARY',
+  ...more,
+})
+
+describe('the list entry of a patient', () => {
+  const sub = (level: string) => ({ user_uid: level, level }) as NonNullable<PatientRecord['subs']>[number]
+  const log = (log_level: PatientLog['log_level'], timestamp: number): PatientLog => ({
+    log_id: timestamp,
+    log_level,
+    timestamp,
+    body: {},
+  })
+
+  it.each<[string, Partial<PatientRecord>, Partial<PatientSkel>]>([
+    [
+      'mine',
+      { subs: [sub('PRIMARY')] },
+      { _status: 'PRIMARY', _isInOrOutBound: false, _primaryCarer: 'PRIMARY' },
+    ],
+    [
+      'referred by me',
+      { subs: [sub('PENDING_REFERRAL')] },
+      { _status: 'OUTBOUND_REFERRAL', _isInOrOutBound: true },
+    ],
+    [
+      'referred by somebody else',
+      { level: 'VIEW_EXTRA', subs: [sub('PENDING_REFERRAL')] },
+      { _status: 'VIEW_EXTRA', _isInOrOutBound: false },
+    ],
+    [
+      'handed over to me',
+      { level: 'PENDING_HANDOVER' },
+      { _status: 'PENDING_HANDOVER', _isInOrOutBound: true },
+    ],
+    [
+      'unread',
+      {
+        last_read: 5,
+        last_log_read: 7,
+        last_update_to_read: 8,
+        logs: [log('is-media', 4), log('is-note', 6), log('is-media', 7), log('is-note', 8)],
+      },
+      { _read: false, _logRead: false, _unreadTypes: ['is-note', 'is-media'] },
+    ],
+    ['without any times', {}, { _read: true, _logRead: true, lastTouch: 0, last_sub_read: 0 }],
+    [
+      'searched by place',
+      { medicalLocation: { label: 'Ward 7B', suburb: 'Harbourside', state: 'NSW' } },
+      { _s: 'Harold Finchley Penicillin: anaphylaxis. Ward 7B Harbourside NSW' },
+    ],
+  ])('%s', (_, patient, entry) => {
+    const { root, push } = setUp()
+    push('patient-push', harold(patient))
+    expect(root.myPatientsSkel[0]).toMatchObject(entry)
+  })
+})
+
+describe('access', () => {
+  it('leaves nothing of a patient when it ends, and comes back with a push', () => {
+    const { root, push } = setUp()
+    push('patient-push', harold({ patient_id: '7741902', subs: [{ user_uid: 'tom', level: 'VIEW_ONLY' }] }))
+    const record = root.knownPatient('harold')
+
+    push('patient-push', harold({ level: 'REMOVED' }))
+    expect(root.myPatientsSkel).toEqual([])
+    expect(record).toMatchObject({ patient_uid: 'harold', level: 'REMOVED', _loadState: 'NOT_FOUND' })
+    expect(JSON.stringify(record)).not.toMatch(/Harold|anaphylaxis|7741902|tom/)
+
+    push('patient-push', harold())
+    expect(record).toMatchObject({ fullName: 'Harold Finchley', _loadState: 'OK' })
+    expect(root.myPatientsSkel).toHaveLength(1)
+  })
+
+  it('asks the server what is left after a retraction; a lost answer changes nothing until the next connection', async () => {
+    const { root, push, answers, sentData } = setUp()
+    push('patient-push', harold())
+    push('patient-retract', 'harold')
+    await vi.advanceTimersByTimeAsync(50)
+    expect(root.knownPatient('harold').first_name).toBe('Harold')
+
+    answers['get-patient'] = { data: [] }
+    root.trigger('connected')
+    await vi.advanceTimersByTimeAsync(50)
+    expect(sentData('get-patient')).toHaveLength(2)
+    expect(root.knownPatient('harold')).toMatchObject({ first_name: '', _loadState: 'NOT_FOUND' })
+    expect(root.myPatientsSkel).toEqual([])
+  })
+})
+
+it('asks once for the patients that a page looks up, and not again for refused ones', async () => {
+  const { root, sentData } = setUp({ 'get-patient': { data: [harold()] } })
+  const look = () => ['harold', 'ines', 'harold'].map((uid) => root.knownPatient(uid))
+  look()
+  await vi.advanceTimersByTimeAsync(50)
+  look()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(sentData('get-patient')).toEqual([{ patient_uid: ['harold', 'ines'] }])
+  expect(look().map((patient) => patient._loadState)).toEqual(['OK', 'NOT_FOUND', 'OK'])
+  expect(root.myPatientsSkel).toEqual([])
+})
+
+it('wakes no view when the server says the same again', async () => {
+  const patients = [
+    harold({ logs: [], tags: ['Awaiting bed'] }),
+    harold({ patient_uid: 'ines', last_update: 9 }),
+  ]
+  const { root } = setUp({ 'my-patients': { data: patients }, 'get-patient': { data: patients } })
+  const load = async () => {
+    root.trigger('connected')
+    await root.getMyPatients({ filters: {} }, { forceFetch: true })
+    void root.syncKnownPatients(['harold', 'ines'])
+    await vi.advanceTimersByTimeAsync(50)
+  }
+  await load()
+  const redraw = vi.fn()
+  watch(() => [root.myPatientsSkel, root.patientObjStore], redraw, { deep: true })
+  await load()
+  await nextTick()
+  expect(redraw).not.toHaveBeenCalled()
+})
+
+it('loads the pages of a list, one patient without touching them, and every page anew after a reconnect', async () => {
+  const { root, sentData } = setUp({
+    'my-patients': { data: [harold({ last_update: 7, last_update_to_read: 5 })], hasMore: true },
+  })
+  const first = await root.getMyPatients({ filters: { archived: false } })
+  expect(first).toEqual({
+    keys: ['harold'],
+    hasMore: true,
+    lastLoaded: { patient_uid: 'harold', last_update_to_read_timestamp: 5, last_update_timestamp: 7 },
+  })
+  expect(root.wsReady('my-patients')).toBe(true)
+
+  const next = { filters: { archived: false, olderThan: first.lastLoaded } }
+  await root.getMyPatients(next)
+  await root.getMyPatients({ patient_uid: 'harold' })
+  await root.getMyPatients(next)
+  expect(sentData('my-patients')).toHaveLength(3)
+  root.trigger('connected')
+  await root.getMyPatients(next)
+  expect(sentData('my-patients')).toHaveLength(4)
+})
+
+it('keeps answers that come after signing out from whoever signs in next', async () => {
+  const { root, answers } = setUp()
+  const signOut = () => {
+    root.patientObjStore = []
+    root.myPatientSkelStore = []
+    return { data: [harold()] }
+  }
+  answers['my-patients'] = signOut
+  answers['get-patient'] = signOut
+  await root.getMyPatients({ filters: {} })
+  root.knownPatient('harold')
+  await vi.advanceTimersByTimeAsync(50)
+  expect([root.patientObjStore, root.myPatientSkelStore]).toEqual([[], []])
+})
+
+describe('notes', () => {
+  const stored = {
+    log_id: 51,
+    log_level: 'is-note',
+    user_uid: 'amelia',
+    timestamp: 1001,
+    body: { note: '&lt;5' },
+  } as const
+
+  it('stands on the card at once and is replaced by the stored one, whichever comes first', async () => {
+    const { root, push, answers } = setUp()
+    push('patient-push', harold({ logs: [] }))
+    const { logs } = root.patientObjStore[0]!
+    answers['add-patient-note'] = ({ key }) => {
+      expect(root.patientObjStore[0]!.logs).toMatchObject([{ pending: true, body: { note: '&lt;5' } }])
+      push('patient-push', harold({ logs: [], last_update: 2 }))
+      expect(root.patientObjStore[0]!.logs).toHaveLength(1)
+      push('patient-push', harold({ logs: [{ ...stored, key }] }))
+      return { data: { ...stored, key } }
+    }
+    expect(logs).toEqual([])
+    expect(await root.addPatientNote('harold', '<5')).toMatchObject({ log_id: 51 })
+    expect(root.patientObjStore[0]!.logs).toEqual([{ ...stored, key: expect.any(Number) }])
+  })
+
+  it('keeps a refused note, to be sent again under its key', async () => {
+    const { root, push, answers, sentData } = setUp()
+    push('patient-push', harold({ logs: [] }))
+    expect(await root.addPatientNote('harold', 'one')).toBeUndefined()
+    await root.addPatientNote('harold', 'two')
+    const notes = () => root.patientObjStore[0]!.logs
+    expect(notes()).toMatchObject([{ failed: true }, { failed: true }])
+
+    answers['add-patient-note'] = { data: stored }
+    await Promise.all([1, 2].map(() => root.addPatientNote('harold', 'one', notes()[0]!.key)))
+    expect(sentData('add-patient-note')).toHaveLength(3)
+    expect(notes()).toMatchObject([{ log_id: 51 }, { failed: true, body: { note: 'two' } }])
+  })
+})
+
+it('joins read marks and sends none for the words of a route', async () => {
+  const { root, sentData } = setUp()
+  for (const uid of ['harold', 'new', 'submit', 'harold']) root.markPatientRead(uid, 'card')
+  root.markPatientRead('harold', 'log')
+  await vi.advanceTimersByTimeAsync(500)
+  expect(sentData('mark-patient-read')).toEqual([
+    { patient_uids: ['harold'], readType: 'card' },
+    { patient_uids: ['harold'], readType: 'log' },
+  ])
+})
+
+it('forgets a tag only when no other patient carries it', () => {
+  const { root, push } = setUp()
+  push('patient-push', [harold({ tags: ['bed', 'physio'] }), harold({ patient_uid: 'ines', tags: ['bed'] })])
+  root.myPatientsTags = ['bed', 'physio']
+  for (const tag of ['bed', 'physio']) void root.patientRemoveTag({ tag, patient_uid: 'harold' })
+  expect(root.myPatientsTags).toEqual(['bed'])
+  expect(root.knownPatientTags).toEqual(['My Interesting Cases', 'Review Later', 'bed'])
+})
+
+it('shows why a command was refused, and sends notes as everybody will read them', async () => {
+  const { root, toasts, sentData } = setUp({ 'accept-refer-patient': { error: 'No longer open' } })
+  expect(await root.acceptReferPatient({ patient_uid: 'harold' })).toMatchObject({ error: 'No longer open' })
+  await root.addMediaPatient('harold', { files: [] })
+  await root.addPatientVoiceNote('harold', [{ file_uid: 'note' }])
+  expect(toasts.map(([, text]) => text)).toEqual([
+    'No longer open',
+    'unexpected add-patient-media',
+    'unexpected add-patient-voice-note',
+  ])
+
+  const handoverObj = { user_uid: 'tom', notes: 'SpO₂ <90', priority: 'HIGH' } as const
+  await root.handoverPatient({ patient_uid: 'harold', handoverObj })
+  expect(sentData('handover-patient')[0]!.handoverObj.notes).toBe('SpO₂ &lt;90')
+})

@@ -1,0 +1,93 @@
+import { useEventTracer } from '../event-tracer'
+import { accepted, askServer } from '../http'
+import type { Envelope, ReplyOf, RequestArguments, RequestName } from '../protocol'
+import type {
+  EntityContext,
+  FeedbackForm,
+  ListQuery,
+  NetworkQuery,
+  NewMedicalLocation,
+  PickLists,
+  SearchQuery,
+} from '../protocol/lookups'
+import { rootMixin } from '../root-mixin'
+import { scrubLinks } from '../scrub'
+import { lostReply } from '../socket'
+
+/** `wsApi`, the one request call of every store, and the requests that belong to no store. */
+export interface RequestsStore {
+  /**
+   * Sends one request. Never throws: whoever waits gets an envelope, with `error`
+   * when the connection or the answer was lost.
+   */
+  wsApi<N extends RequestName>(name: N, ...args: RequestArguments<N>): Promise<ReplyOf<N>>
+  /** Whether an answer is a success. Otherwise its error is shown. */
+  succeeded(reply: Envelope | void): boolean
+  /** A list to choose from, also before signing in. Throws when it can't be fetched over HTTP. */
+  wsFetchList<L extends keyof PickLists>(list: L, query: ListQuery): Promise<Envelope<PickLists[L][]>>
+
+  addMedicalLocation(location: NewMedicalLocation): Promise<ReplyOf<'add-medical-location'>>
+  /** For `{ getBucket: 'feedback' }` the answer is the name of the bucket that takes attachments. */
+  submitFeedback(form: FeedbackForm): Promise<ReplyOf<'feedback-form'>>
+  searchNetwork(query: NetworkQuery): Promise<ReplyOf<'search-network'>>
+  suggestedEntities(
+    interactWith: EntityContext['interactWith'],
+    interactions: string[],
+  ): Promise<ReplyOf<'suggested-entities'>>
+  search(query: SearchQuery): Promise<ReplyOf<'search'>>
+}
+
+export const requests = rootMixin<RequestsStore>()({
+  methods: {
+    async wsApi(name, ...[data, noReply]) {
+      const { trace } = useEventTracer()
+      while (!this.yarv) await new Promise((resolve) => setTimeout(resolve, 100))
+      try {
+        const copy = data === undefined ? undefined : JSON.parse(JSON.stringify(data))
+        trace(`yarv:send:${name}`, copy, noReply ? { noReply } : {})
+        const answer = this.yarv.send(name, copy, noReply)
+        if (noReply) return undefined as never
+        const reply = (await answer) ?? lostReply()
+        trace(`yarv:response:${name}`, reply)
+        return reply as never
+      } catch (failure) {
+        console.error(`"${name}" could not be sent`, failure)
+        return lostReply() as never
+      }
+    },
+
+    succeeded(reply) {
+      if (reply && !reply.error) return true
+      this.$toaster.response(reply ?? lostReply())
+      return false
+    },
+
+    async wsFetchList(list, query) {
+      if (this.wsConnected) return this.wsApi(list, query as never) as never
+      const search = encodeURIComponent(query.searchText ?? '')
+      const { ok, body } = await askServer(`${this.config.apiHost}/api/lists/${list}?search=${search}`)
+      return accepted(body, ok) as never
+    },
+
+    addMedicalLocation(location) {
+      return this.wsApi('add-medical-location', location)
+    },
+    submitFeedback(form) {
+      return this.wsApi('feedback-form', { ...form, url: scrubLinks(window.location.href) })
+    },
+    searchNetwork(query) {
+      return this.wsApi('search-network', query)
+    },
+    suggestedEntities(interactWith, interactions) {
+      return this.wsApi('suggested-entities', { interactWith, interactions })
+    },
+    search(query) {
+      return this.wsApi('search', {
+        ...query,
+        page: query.page || 1,
+        order: query.order || 'RELEVANCE',
+        itemTypes: ['chat_message', 'case_message', 'team_message', 'patient_data'],
+      })
+    },
+  },
+})

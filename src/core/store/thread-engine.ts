@@ -1,0 +1,340 @@
+import { toRaw } from 'vue'
+import { useActiveEnabledActions } from '../active-actions'
+import { LookUp } from '../look-up'
+import type { Envelope } from '../protocol'
+import type { ChunkQuery } from '../protocol/messages'
+import type { ThreadMessage } from '../records/messages'
+import type { RecordStore } from '../records/upsertable'
+import { nextSendKey } from '../send-key'
+import { processText } from '../text'
+
+/** In what the threads of conversations and those of teams differ. */
+interface ThreadKind<M extends ThreadMessage> {
+  records(list: M[]): RecordStore<M, 'msg_id'>
+  /** The loaded messages, by thread. */
+  lists: Record<string, M[]>
+  /** Messages that were asked for one by one, by thread. */
+  singles: Record<string, M[]>
+  synced: Record<string, boolean>
+  fetchChunk(uid: string, query: ChunkQuery): Promise<Envelope<M[]>>
+  fetchSingle(uid: string, msg_id: number): Promise<Envelope<M>>
+  /** The id of the thread's newest message, as far as it is known. */
+  newestId(uid: string): number
+  raiseNewest(uid: string, message: M): void
+  deliver(message: M): Promise<Envelope>
+}
+
+interface Run<M> {
+  /** Nothing is missing after the list: what is pushed may follow. */
+  complete: boolean
+  /** The number of the latest load, and of the latest one whose answer is in the list. */
+  asked: number
+  taken: number
+  /** How many answers are awaited, and what was pushed since the first was asked for. */
+  awaited: number
+  arrived: M[]
+  corrected: M[]
+}
+
+const byId = (a: ThreadMessage, b: ThreadMessage) => a.msg_id - b.msg_id
+
+const lowestId = (messages: ThreadMessage[]) => Math.min(...messages.map(({ msg_id }) => msg_id))
+
+/** Until the server has stored a message, its key is its id, which is greater than any real one. */
+const isStored = (message: ThreadMessage) => message.msg_id !== message.key
+
+const resendAction = (uid: string, key: number) => `resend:${uid}:${key}`
+
+/**
+ * The messages of all threads of one kind. Each list is one unbroken run, oldest first: nobody may
+ * read past a gap without knowing. What is not sent yet stands at the end and outlives every reload.
+ */
+export class Threads<M extends ThreadMessage> {
+  private readonly runs = new WeakMap<object, Run<M>>()
+  private readonly actions = useActiveEnabledActions()
+  /** Threads in which corrections may have been missed while the connection was lost. */
+  private outdated = new Set<string>()
+
+  private readonly lookUp = new LookUp((keys) =>
+    Promise.all(
+      keys.map((key) => {
+        const [uid = '', id] = key.split(':')
+        return this.fetchSingle(uid, Number(id))
+      }),
+    ),
+  )
+
+  constructor(private readonly kind: ThreadKind<M>) {}
+
+  list(uid: string): M[] {
+    const { lists } = this.kind
+    if (!lists[uid]) lists[uid] = []
+    return lists[uid]!
+  }
+
+  /** An empty list takes the place of the old one, but what is not sent yet stays. */
+  reset(uid: string): void {
+    const unsent = toRaw(this.list(uid)).filter((message) => message.pending)
+    this.kind.lists[uid] = []
+    this.kind.records(this.list(uid)).upsert(unsent)
+  }
+
+  /** Messages and corrections may have been missed while the connection was lost. */
+  reconnected(): void {
+    const { lists } = this.kind
+    for (const list of Object.values(lists)) this.runOf(list).complete = !this.lastId(list)
+    this.outdated = new Set([...Object.keys(lists), ...Object.keys(this.kind.singles)])
+    this.lookUp.retry((key) => {
+      const [uid = '', id] = key.split(':')
+      return uid in lists && !this.find(uid, Number(id))
+    })
+  }
+
+  /** New messages. They are held back while others are missing before them. */
+  receive(uid: string, messages: M[]): void {
+    if (!messages.length) return
+    const list = this.list(uid)
+    const run = this.runOf(list)
+    // Nothing seems to be missing, but only the server can tell.
+    if (!run.complete && this.lastId(list) >= this.kind.newestId(uid)) void this.more(uid, 'after')
+    if (run.awaited) run.arrived.push(...messages)
+    this.merge(uid, list, messages)
+    this.kind.raiseNewest(
+      uid,
+      messages.reduce((a, b) => (b.msg_id > a.msg_id ? b : a)),
+    )
+  }
+
+  /** A new version of a message; it matters only where the message is held. */
+  correct(uid: string, message: M): void {
+    const list = this.kind.lists[uid]
+    const run = list && this.runOf(list)
+    if (run?.awaited) run.corrected.push(message)
+    this.replaceHeld(uid, message)
+  }
+
+  /** Gives the list at once and loads the newest messages into it, or those around one. */
+  load(uid: string, aroundMsgId?: number): M[] {
+    const list = this.list(uid)
+    const run = this.runOf(list)
+    const number = ++run.asked
+    const isLatest = () => this.kind.lists[uid] === list && run.asked === number
+    const query = aroundMsgId ? { aroundMsgId } : {}
+    const attempt = () =>
+      this.exchange(uid, list, this.kind.fetchChunk(uid, query), (chunk = []) => {
+        if (!chunk.length || number < run.taken) return
+        run.taken = number
+        const joined = this.join(uid, list, chunk)
+        run.complete = aroundMsgId ? run.complete && joined : true
+        if (this.outdated.delete(uid)) {
+          void this.recheck(uid, list, joined && aroundMsgId ? this.lastId(list) + 1 : lowestId(chunk))
+        }
+        if (isLatest()) this.kind.synced[uid] = true
+      })
+
+    this.kind.synced[uid] = false
+    void attempt()
+    setTimeout(async () => {
+      if (!isLatest() || this.kind.synced[uid]) return
+      await attempt()
+      if (isLatest()) this.kind.synced[uid] = true
+    }, 5000)
+
+    return list
+  }
+
+  /** Loads what comes before or after the list. Whether the server answered. */
+  async more(uid: string, direction: 'before' | 'after'): Promise<boolean> {
+    const list = this.list(uid)
+    const after = direction === 'after'
+    const anchor = after ? this.lastId(list) : (toRaw(list).find(isStored)?.msg_id ?? 0)
+    if (!anchor) return false
+    const query = after ? { sinceMsgId: anchor } : { beforeMsgId: anchor }
+    return this.exchange(uid, list, this.kind.fetchChunk(uid, query), (chunk = []) => {
+      const records = this.kind.records(list)
+      if (!records.has(anchor)) return
+      const isEnd = after && anchor === this.lastId(list) && chunk.every(({ msg_id }) => msg_id <= anchor)
+      if (isEnd) this.runOf(list).complete = true
+      this.confirm(uid, list, chunk)
+      this.insert(list, chunk)
+    })
+  }
+
+  /** The message if it is there; otherwise it is asked for. */
+  known(uid: string, msg_id: number): M | undefined {
+    const message = this.find(uid, msg_id)
+    if (!message && uid && msg_id) this.lookUp.want(`${uid}:${msg_id}`)
+    return message
+  }
+
+  async fetchSingle(uid: string, msg_id: number): Promise<void> {
+    await this.exchange(uid, this.list(uid), this.kind.fetchSingle(uid, msg_id), (message) => {
+      if (!message) return
+      const { singles } = this.kind
+      if (!singles[uid]) singles[uid] = []
+      this.kind.records(singles[uid]!).upsert(message, 'COMPARE')
+    })
+  }
+
+  /**
+   * Shows a message at once and sends it. When that fails, it stays to be sent again, then with
+   * the reply, type and team that it has; nothing happens to one that is on its way already.
+   */
+  async send(
+    uid: string,
+    text: string,
+    resendMsgId: number | undefined,
+    fields: Partial<M>,
+  ): Promise<Envelope | undefined> {
+    const key = resendMsgId ?? nextSendKey()
+    const action = resendAction(uid, key)
+    if (this.actions.isActive(action)) return undefined
+    this.actions.add(action)
+    this.actions.disable(action)
+
+    const unsent = { msg_id: key, key, timestamp: key, pending: true, ...fields } as Partial<M>
+    const message = this.kind.records(this.list(uid)).upsert(unsent, 'INSERT')
+    message.body.message = processText(resendMsgId ? text.replace('%FORCE_FAIL%', '%FIXED%') : text)
+    let reply: Envelope
+    try {
+      reply = await this.kind.deliver(message)
+    } finally {
+      this.actions.remove(action)
+    }
+
+    // When the stored copy is there already, only the answer was lost.
+    const waiting = this.kind.records(this.list(uid)).get(key)
+    if (!waiting) return reply.error ? {} : reply
+    if (reply.error) {
+      this.actions.enable(action)
+      throw new Error(reply.error)
+    }
+    waiting.pending = false
+    return reply
+  }
+
+  /** Asks again for what was loaded before the connection was lost, from the given message backwards. */
+  private async recheck(uid: string, list: M[], beforeMsgId: number): Promise<void> {
+    for (const { msg_id } of this.kind.singles[uid] ?? []) void this.fetchSingle(uid, msg_id)
+    const records = this.kind.records(list)
+    const first = toRaw(list)[0].msg_id
+    let before = beforeMsgId
+    while (before > first) {
+      const end = before
+      await this.exchange(uid, list, this.kind.fetchChunk(uid, { beforeMsgId: end }), (chunk = []) => {
+        records.upsert(
+          chunk.filter((message) => records.has(message.msg_id)),
+          'COMPARE',
+        )
+        before = Math.min(end, lowestId(chunk))
+      })
+      if (before === end) return
+    }
+  }
+
+  private runOf(list: M[]): Run<M> {
+    const key = toRaw(list)
+    const known = this.runs.get(key)
+    if (known) return known
+    const run: Run<M> = { complete: true, asked: 0, taken: 0, awaited: 0, arrived: [], corrected: [] }
+    this.runs.set(key, run)
+    return run
+  }
+
+  private lastId(list: M[]): number {
+    return toRaw(list).findLast(isStored)?.msg_id ?? 0
+  }
+
+  private find(uid: string, msg_id: number): M | undefined {
+    const { records, lists, singles } = this.kind
+    for (const list of [lists[uid], singles[uid]]) {
+      const message = list && records(list).get(msg_id)
+      if (message) return message
+    }
+    return undefined
+  }
+
+  private replaceHeld(uid: string, message: M): void {
+    const { records, lists, singles } = this.kind
+    for (const list of [lists[uid], singles[uid]]) {
+      if (list && records(list).has(message.msg_id)) records(list).upsert(message, 'COMPARE')
+    }
+  }
+
+  /** Waits for an answer and then repeats what was pushed meanwhile, since the answer may be older. */
+  private async exchange<T>(
+    uid: string,
+    list: M[],
+    answer: Promise<Envelope<T>>,
+    take: (data?: T) => void,
+  ): Promise<boolean> {
+    const run = this.runOf(list)
+    run.awaited++
+    try {
+      const { data, error } = await answer
+      if (error) console.warn('Messages could not be loaded:', error)
+      else if (this.kind.lists[uid] === list) {
+        take(data)
+        this.catchUp(uid, list, run)
+      }
+      return !error
+    } finally {
+      if (!--run.awaited) {
+        run.arrived = []
+        run.corrected = []
+      }
+    }
+  }
+
+  private catchUp(uid: string, list: M[], run: Run<M>): void {
+    const newest = this.kind.newestId(uid)
+    const caughtUp = run.arrived.some((message) => message.msg_id === newest)
+    if (caughtUp && this.kind.records(list).has(newest)) run.complete = true
+    if (run.arrived.length) this.merge(uid, list, run.arrived)
+    for (const message of run.corrected) this.replaceHeld(uid, message)
+  }
+
+  /** Takes those of the pushed messages that are held already or may follow. */
+  private merge(uid: string, list: M[], messages: M[]): void {
+    const run = this.runOf(list)
+    const records = this.kind.records(list)
+    this.confirm(uid, list, messages)
+    const first = toRaw(list)[0]?.msg_id ?? 0
+    const follows = ({ msg_id }: M) => run.complete && (msg_id > first || !run.taken)
+    this.insert(
+      list,
+      messages.filter((message) => records.has(message.msg_id) || follows(message)),
+    )
+  }
+
+  /** Joins loaded messages to the run. When they do not touch it, they take its place. */
+  private join(uid: string, list: M[], chunk: M[]): boolean {
+    const records = this.kind.records(list)
+    const touches = chunk.some((message) => records.has(message.msg_id))
+    this.confirm(uid, list, chunk)
+    const outdated = toRaw(list).filter((message) => !message.pending && !(touches && isStored(message)))
+    for (const { msg_id } of outdated.reverse()) records.remove(msg_id)
+    this.insert(list, chunk)
+    return touches
+  }
+
+  private insert(list: M[], messages: M[]): void {
+    const raw = toRaw(list)
+    const length = raw.length
+    this.kind.records(list).upsert([...messages].sort(byId), 'COMPARE')
+    if (raw.length === length) return
+    let from = length
+    while (from > 0 && raw[from - 1].msg_id > raw[length].msg_id) from--
+    if (from < length) list.splice(from, Infinity, ...raw.slice(from).sort(byId))
+  }
+
+  /** The stored copy takes the place of the message as it was sent. */
+  private confirm(uid: string, list: M[], messages: M[]): void {
+    const records = this.kind.records(list)
+    for (const { key, user_uid } of messages) {
+      if (!key || records.get(key)?.user_uid !== user_uid) continue
+      records.remove(key)
+      this.actions.disable(resendAction(uid, key))
+    }
+  }
+}

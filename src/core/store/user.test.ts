@@ -1,0 +1,171 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import type { BusEvent } from '../event-bus'
+import { persist } from '../persist'
+import type { Envelope, ReplyOf } from '../protocol'
+import type { StoredSession } from '../records/own-user'
+import { testRoot } from './test-root'
+import { _user } from './user'
+
+const amelia = { user_uid: 'amelia', token: 'token-of-amelia' }
+const tom = { user_uid: 'tom', token: 'token-of-tom' }
+
+const store = (session: StoredSession | null) => persist.obfuscation.setItem('lastLogin', session)
+const stored = () => persist.obfuscation.getItem<StoredSession>('lastLogin')
+
+function page(answers: Parameters<typeof testRoot>[0]['answers'] = {}) {
+  const postUserLogout = vi.fn()
+  const test = testRoot({ slices: [_user], answers, members: { postUserLogout } })
+  return { ...test, postUserLogout }
+}
+
+const signedIn = (...args: Parameters<typeof page>) => {
+  const test = page(...args)
+  test.root.setUserObj(amelia)
+  return test
+}
+
+beforeEach(() => {
+  localStorage.clear()
+  vi.spyOn(console, 'warn').mockReturnValue()
+})
+
+describe('the stored session', () => {
+  it.each<[StoredSession | null, BusEvent]>([
+    [{ userObj: amelia }, 'login-success'],
+    [{ deviceId: 'this-machine' }, 'no-credentials'],
+    [null, 'no-credentials'],
+  ])('%j is restored with "%s"', (session, event) => {
+    const { root } = page()
+    // Another tab signs in or out while this one starts.
+    store(session)
+    const happened: BusEvent[] = []
+    for (const name of ['login-success', 'no-credentials', 'initialized'] as const)
+      root.when(root, name, () => happened.push(name))
+    root.trigger('router-ready', {})
+    expect(happened).toEqual([event, 'initialized'])
+    expect(root.userObj.token).toBe(session?.userObj?.token)
+    expect(stored()).toMatchObject(session ?? {})
+  })
+
+  it.each<[what: string, meanwhile: StoredSession | null]>([
+    ['signed in as somebody else', { userObj: tom }],
+    ['signed out', null],
+  ])('stays as another tab left it that has %s', (_what, meanwhile) => {
+    const { root, push } = signedIn()
+    store(meanwhile)
+    push('update-user', { ...amelia, features: [], locations: [] })
+    expect(stored()).toEqual(meanwhile)
+    root.cleanLocal()
+    expect(stored()).toEqual(meanwhile)
+  })
+
+  it('outlives the purge after a new build, and loses only the user with the token', () => {
+    const { root } = signedIn()
+    root.lastLogin = { ...root.lastLogin, deviceId: 'this-machine' }
+    const kept = root.lastLogin
+    root.cleanLocal(true)
+    expect(root.userObj.token).toBe(amelia.token)
+    expect(stored()).toBe(null)
+    root.lastLogin = kept
+    expect(stored()).toMatchObject({ userObj: amelia, deviceId: 'this-machine' })
+    root.setUserObj({ token: undefined })
+    expect(stored()).toEqual({ deviceId: 'this-machine' })
+  })
+})
+
+describe('attributes', () => {
+  it('take back only the change that the server refuses', async () => {
+    let refuse = (_reply: Envelope) => {}
+    const { root } = signedIn({
+      'user-put-user-attr': ({ key }) =>
+        key === 'focusMode' ? new Promise((resolve) => (refuse = resolve)) : {},
+    })
+    const refused = root.userAttrAdd('focusMode', true)
+    await root.userAttrAdd('unpinnedTeams', ['ward-7b'])
+    expect(root.userObj.user_attr).toMatchObject({ focusMode: true })
+    refuse({ error: 'No' })
+    await refused
+    for (const attributes of [root.userAttr, root.userObj.user_attr])
+      expect(attributes).toEqual({ features: [], unpinnedTeams: ['ward-7b'] })
+  })
+
+  it('come back when they cannot be removed', async () => {
+    const { root } = signedIn()
+    root.updateUserAttrStore({ pinnedMsgGroups: ['icu'] })
+    const removing = root.userAttrRemove('pinnedMsgGroups')
+    expect(root.userAttr).toEqual({ features: [] })
+    await removing
+    expect(root.userAttr).toEqual({ features: [], pinnedMsgGroups: ['icu'] })
+  })
+
+  it.each<[verb: 'userAttrAdd' | 'userAttrRemove', word: string, sent: unknown[]]>([
+    ['userAttrAdd', 'b', [{ key: 'features', value: ['a', 'a', 'b'] }]],
+    ['userAttrAdd', 'a', []],
+    ['userAttrRemove', 'a', [{ key: 'features', value: [] }]],
+  ])('%s of the feature "%s" sends %j', async (verb, word, sent) => {
+    const { root, sentData } = signedIn({ 'user-put-user-attr': {} })
+    root.updateUserAttrStore({ features: ['a', 'a'] })
+    await root[verb]('feature', word)
+    expect(sentData('user-put-user-attr')).toEqual(sent)
+  })
+})
+
+it('loads profile and settings at every connection and reactivates the account', async () => {
+  const { root, sentData } = signedIn({
+    'my-profile': {
+      data: { user_uid: 'amelia', first_name: 'Amelia', last_name: 'Forde', deactivated: true },
+    },
+    'user-settings': { data: { notifications: { sound: 'chime' } } },
+    'reactivate-user': {},
+  })
+  const ready = new Promise((resolve) => root.when(root, 'user-obj-ready', resolve))
+  root.trigger('connected')
+  await ready
+  expect(root.userObj).toMatchObject({ ...amelia, fullName: 'Amelia Forde', deactivated: false })
+  expect(root.userSettings.notifications?.sound).toBe('chime')
+  expect(sentData('reactivate-user')).toEqual([false])
+})
+
+it('ends when its own session expires, not with that of another device', () => {
+  const { push, postUserLogout } = signedIn()
+  push('sessions-expired', ['another'])
+  expect(postUserLogout).not.toHaveBeenCalled()
+  push('sessions-expired', ['another', amelia.token])
+  expect(postUserLogout).toHaveBeenCalledWith('session expired')
+})
+
+it('marks the current session, of which the server may tell only the beginning', async () => {
+  const token = '0123456789abcdef'
+  let reply: ReplyOf<'my-sessions'> = {
+    data: [12, 13, 16].map((length) => ({ token: token.slice(0, length) })),
+  }
+  const { root } = page({ 'my-sessions': () => reply })
+  root.setUserObj({ ...amelia, token })
+  expect((await root.userSessions()).map((session) => session.isCurrentSession)).toEqual([false, true, true])
+  reply = { error: 'No' }
+  await expect(root.userSessions()).rejects.toMatchObject({ error: 'No' })
+})
+
+it.each([
+  ['GUEST_TEAMS', { team_uid: 'icu' }, true],
+  ['GUEST_TEAMS', { team_uid: 'ward' }, false],
+  ['GUEST_TEAMS', undefined, false],
+  [['OTHER', 'WEB_CALL'], { team_uid: 'ward' }, true],
+])('has access to %j in %j: %s', (identifiers, scope, expected) => {
+  const { root } = signedIn()
+  root.setUserObj({
+    features: [
+      { identifier: 'GUEST_TEAMS', team_uid: 'icu' },
+      { identifier: 'WEB_CALL', user_uid: 'amelia' },
+    ],
+  })
+  expect(root.hasFeatureAccess(identifiers, scope)).toBe(expected)
+})
+
+it('refuses settings that are none', async () => {
+  const { root, sent } = signedIn()
+  await expect(root.updateUserSettings(null as never)).rejects.toMatchObject({
+    error: 'No settings supplied',
+  })
+  expect(sent).toEqual([])
+})

@@ -1,0 +1,143 @@
+import { nextTick, watch } from 'vue'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import type { KnownUser } from '../records/people'
+import type { KnownTeam } from '../records/teams'
+import { testRoot } from './test-root'
+import { _users } from './users'
+
+const uid = (name: string) => name.padEnd(36, '-')
+const person = (name: string, more: Partial<KnownUser> = {}) => ({
+  user_uid: uid(name),
+  first_name: name,
+  last_name: 'Forde',
+  ...more,
+})
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+const setUp = (answers: Parameters<typeof testRoot>[0]['answers'] = {}, members = {}) =>
+  testRoot({ slices: [_users], answers, members: { myTeams: [], ...members } })
+
+describe('looking people up', () => {
+  it('asks once for everybody whom a page shows, and never again for whom the server refused', async () => {
+    const { root, sentData } = setUp({ 'get-contact-objs': { data: [person('Amelia')] } })
+    const look = () => ['Amelia', 'Tom', 'Tom'].map((name) => root.knownUser(uid(name)))
+
+    const [amelia, tom] = look()
+    expect(root.knownUser('too short')).toEqual({})
+    await vi.advanceTimersByTimeAsync(49)
+    expect(sentData('get-contact-objs')).toEqual([])
+    await vi.advanceTimersByTimeAsync(1)
+    look()
+    await vi.advanceTimersByTimeAsync(1000)
+
+    expect(sentData('get-contact-objs')).toEqual([[uid('Amelia'), uid('Tom')]])
+    expect(amelia).toMatchObject({ fullName: 'Amelia Forde' })
+    expect(tom).toMatchObject({ fullName: '' })
+
+    root.trigger('connected')
+    await vi.advanceTimersByTimeAsync(1000)
+    expect(sentData('get-contact-objs').slice(1)).toEqual([[uid('Tom')]])
+  })
+
+  it('starts afresh for the next person who signs in', async () => {
+    const { root, sentData } = setUp({ 'get-contact-objs': { data: [] } })
+    root.knownUser(uid('Tom'))
+    await vi.advanceTimersByTimeAsync(50)
+    root.knownUserStore = []
+    root.knownUser(uid('Tom'))
+    await vi.advanceTimersByTimeAsync(50)
+    expect(sentData('get-contact-objs')).toHaveLength(2)
+  })
+
+  it('waits for a forced refresh, which takes along what others have asked for', async () => {
+    const { root, sentData } = setUp({ 'get-contact-objs': { data: [person('Amelia')] } })
+    root.knownUser(uid('Tom'))
+    await root.getKnownUsers(uid('Amelia'), true)
+    expect(root.knownUser(uid('Amelia')).first_name).toBe('Amelia')
+    await vi.advanceTimersByTimeAsync(1000)
+    expect(sentData('get-contact-objs')).toEqual([[uid('Tom'), uid('Amelia')]])
+  })
+
+  it('never asks for somebody outside the network', async () => {
+    const { root, sent } = setUp()
+    root.knownUser(uid('new'))
+    root.pushTransientUsers({ user_uid: uid('new'), first_name: '' })
+    void root.getKnownUsers([uid('new')])
+    root.pushTransientUsers({ user_uid: uid('new'), title_name: 'Dr.', first_name: 'Ada', last_name: 'Lang' })
+    await vi.advanceTimersByTimeAsync(1000)
+    expect(root.knownUser(uid('new')).fullName).toBe('Dr. Ada Lang')
+    expect(sent).toEqual([])
+  })
+})
+
+describe('contacts', () => {
+  const group = { contact_group_uid: 'g1', contact_group_name: 'On call', contact_uids: [uid('Tom')] }
+  const answers = {
+    'my-contacts-array': { data: [uid('Amelia'), uid('Tom'), uid('Mei')] },
+    'my-team-contacts-array': { data: ['mine', 'deleted', 'other'] },
+    'people-i-may-know': { data: [uid('Owen')] },
+    'my-contact-groups': { data: [group] },
+    'get-contact-objs': { data: [person('Amelia'), person('Tom')] },
+  }
+  const teams: Record<string, Partial<KnownTeam>> = {
+    mine: { team_uid: 'mine', name: 'ICU Outreach', myLevel: 'MEMBER' },
+    deleted: { team_uid: 'deleted', name: 'Old ward', deleted: true },
+    other: { team_uid: 'other', name: 'Pharmacy' },
+  }
+
+  const connect = async () => {
+    const made = setUp(answers, { myTeams: [teams.mine], knownTeam: (team: string) => teams[team] })
+    made.root.trigger('connected')
+    await vi.advanceTimersByTimeAsync(1000)
+    return made
+  }
+
+  it('lists them when their records have arrived, and leaves out own and deleted teams', async () => {
+    const { root } = await connect()
+    expect(root.myContacts.map((contact) => contact.first_name)).toEqual(['Amelia', 'Tom'])
+    expect(root.myTeamContacts.map((team) => team.name)).toEqual(['Pharmacy'])
+    expect(root.myContactGroups).toMatchObject([{ _label: 'On call' }])
+    expect(root.suggestedContacts).toEqual([uid('Owen')])
+    expect(root.wsComplete.toSorted()).toEqual(['my-contact-groups', 'my-contacts'])
+  })
+
+  it('wakes no view on a reconnect without changes, and no list when one person comes online', async () => {
+    const { root, push } = await connect()
+    const everything = vi.fn()
+    const list = vi.fn()
+    watch(() => root.myContacts, list)
+    watch(
+      () => [root.knownUserStore, root.myContactsStore, root.myTeamContactsStore, root.myContactGroupsStore],
+      everything,
+      { deep: true },
+    )
+
+    root.trigger('connected')
+    await vi.advanceTimersByTimeAsync(1000)
+    expect(everything).not.toHaveBeenCalled()
+
+    push('update-contact', { user_uid: uid('Tom'), online: true })
+    await nextTick()
+    expect(everything).toHaveBeenCalledOnce()
+    expect(list).not.toHaveBeenCalled()
+  })
+
+  it('keeps a contact group whose deletion is refused', async () => {
+    const { root, answers } = await connect()
+    answers['contact-group-delete'] = { error: 'Not yours' }
+    await expect(root.contactGroupDelete('g1')).rejects.toThrow('Not yours')
+    expect(root.myContactGroups).toHaveLength(1)
+
+    answers['contact-group-delete'] = { data: 'g1' }
+    await root.contactGroupDelete('g1')
+    expect(root.myContactGroups).toEqual([])
+  })
+})

@@ -1,0 +1,35 @@
+/** Mends the test DOM where the sanitiser relies on what every browser does. */
+if (typeof Document !== 'undefined') {
+  const names: Record<number, string> = {
+    3: '#text',
+    8: '#comment',
+    9: '#document',
+    11: '#document-fragment',
+  }
+
+  Object.defineProperty(Node.prototype, 'nodeName', {
+    configurable: true,
+    get(this: Element) {
+      return this.tagName ?? names[this.nodeType] ?? ''
+    },
+  })
+
+  // A browser's iterator goes on when the node that it stands on is removed.
+  Document.prototype.createNodeIterator = (root, whatToShow = NodeFilter.SHOW_ALL) => {
+    const nodes: Node[] = []
+    const collect = (node: Node) => {
+      nodes.push(node)
+      node.childNodes.forEach(collect)
+    }
+    collect(root)
+    const isShown = (node: Node) => root.contains(node) && !!(whatToShow & (1 << (node.nodeType - 1)))
+    const nextNode = () => {
+      while (nodes.length) {
+        const node = nodes.shift()!
+        if (isShown(node)) return node
+      }
+      return null
+    }
+    return { nextNode } as NodeIterator
+  }
+}
