@@ -44,7 +44,10 @@ export const oneTimeCode = '123456'
 
 /** People whose accounts are not what most accounts are. */
 const special: Record<string, Partial<Account['own']>> = {
-  Amelia: { mobile_phone_obj: { code: 'AU', number: '0491 570 156', normalized: '+61491570156' } },
+  Amelia: {
+    mobile_phone_obj: { code: 'AU', number: '0491 570 156', normalized: '+61491570156' },
+    features: [{ identifier: 'FOCUS_MODE', user_uid: personUid('Amelia') }],
+  },
   // Signs in through an identity provider.
   Olivia: { user_identifiers: [{ auth_type: 'sso_oidc', username: 'olivia@zozi.example' }] },
   // Sees the staff console.

@@ -71,7 +71,10 @@ export function seedTeams(world: World): void {
         ...Object.entries(levels).map(([person, level]) => newMember(person, level)),
       ],
     })
-    if (muted) team.members.find((member) => member.user_uid === amelia)!.mute = true
+    if (muted) {
+      team.members.find((member) => member.user_uid === amelia)!.mute = true
+      world.teamNotifications.set(`${amelia}:${team_uid}`, { ...everything, silent: true })
+    }
     if (unpinned) unpinnedTeams.push(team_uid)
     if (labels) world.teamLabels.set(team_uid, labels)
     world.teams.set(team_uid, team)

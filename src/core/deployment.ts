@@ -62,6 +62,12 @@ export const supportEmail = setting('SUPPORT_EMAIL', `support@${productDomain}`)
 /** PRODUCT_SITE: the web site that describes the product. */
 export const productSite = setting('PRODUCT_SITE', `https://www.${productDomain}`)
 
+/** HELP_SITE: the web site that answers questions. */
+export const helpSite = setting('HELP_SITE', `${productSite}/help`)
+
+/** PRESENTATION_VIDEO: the film that presents the product, if there is one. */
+export const presentationVideo = setting('PRESENTATION_VIDEO', '')
+
 /** URL_TERMS, URL_PRIVACY, URL_US_TERMS, URL_US_PRIVACY, URL_RELEASE_NOTES: pages that the app links to. */
 export const externalUrls = {
   terms: setting('URL_TERMS', `${productSite}/terms`),
@@ -69,6 +75,13 @@ export const externalUrls = {
   USTerms: setting('URL_US_TERMS', `${productSite}/us/terms`),
   USPrivacy: setting('URL_US_PRIVACY', `${productSite}/us/privacy`),
   releaseNotes: setting('URL_RELEASE_NOTES', `${productSite}/release-notes`),
+}
+
+/** URL_IOS_STORE, URL_ANDROID_STORE, URL_DESKTOP_APP: where people get the app. */
+export const storeLinks = {
+  IOS_STORE: setting('URL_IOS_STORE', `${productSite}/ios`),
+  ANDROID_STORE: setting('URL_ANDROID_STORE', `${productSite}/android`),
+  DESKTOP_APP: setting('URL_DESKTOP_APP', `${productSite}/desktop`),
 }
 
 /** PUSH_KEY: the server's public key for web push, 87 characters of base64url. */

@@ -39,6 +39,10 @@ export interface BusEvents {
   colorScheme: { isDark: boolean }
   /** The account menu of the phone layout. */
   moreMenu: 'open' | 'close'
+  /** The id of the list panel to unfold. */
+  'open-collapsible-panel': string
+  /** The room for two-pane screens changes; the milliseconds until it has. */
+  'adaptive:update': number
   /** The id of the modal to close. */
   'esc-modal': string
   'contact-list:suggest-contacts': undefined

@@ -1,3 +1,25 @@
+export type PhonePictureSource = 'camera' | 'photos'
+
+/** "granted", "limited" or a refusal. */
+type PhonePermission = string
+
+/** The camera, the picture library and the documents of the phone. Pictures come as data URLs. */
+export interface PhoneFiles {
+  /** Has no entry for a camera that is not there. */
+  permissions(): Promise<Partial<Record<PhonePictureSource, PhonePermission>>>
+  requestPermission(source: PhonePictureSource): Promise<PhonePermission>
+  takePhoto(settings: {
+    /** Percent. */
+    quality: number
+    allowEditing: boolean
+    correctOrientation: boolean
+  }): Promise<string>
+  choosePhotos(limit: number): Promise<string[]>
+  chooseDocument(mime: string): Promise<{ name?: string; mime: string; size: number; path: string }[]>
+  /** The content in base64. */
+  read(path: string): Promise<string>
+}
+
 /** What the native shell of the phone build offers to the page inside it. */
 export interface PhoneShell {
   platform: 'ios' | 'android'
@@ -16,6 +38,11 @@ export interface PhoneShell {
     /** This version has started well; gives what the shell knows about it. */
     ready(): Promise<unknown>
   }
+  files: PhoneFiles
+  /** Dresses the status bar for a light or dark page; a colour fills the bars around the page. */
+  setBars(scheme: 'light' | 'dark', color?: string): void
+  /** iOS only. */
+  setKeyboard(look: 'default' | 'light' | 'dark'): void
 }
 
 declare global {

@@ -4,8 +4,14 @@ import type { RouteLocationNormalizedLoaded, Router } from 'vue-router'
 import type { AdminStore } from '@/admin/store'
 import type { AppRouter } from '@/app/routing'
 import type { LastViewedStore } from '@/app/store/last-viewed'
+import type { NotificationCenterStore } from '@/app/store/notification-center'
 import type { UiStateStore } from '@/app/store/ui-state'
 import type { PromptService } from '@/shared/prompt'
+import type { AppSharedStore } from '@/shared/store/app-shared'
+import type { DarkModeStore } from '@/shared/store/dark-mode'
+import type { LoaderStore } from '@/shared/store/loader'
+import type { ModalsStore } from '@/shared/store/modals'
+import type { SystemMessagesStore } from '@/shared/store/system-messages'
 import type { Toaster } from '@/shared/toaster'
 import type { BuildInfo } from './build-info'
 import type { Config } from './config'
@@ -55,7 +61,10 @@ declare module 'vue' {
 type Instance = Pick<ComponentPublicInstance, '$el' | '$nextTick' | '$watch' | '$'>
 
 /** What only the main app's root has. */
-export interface MainOnly extends UiStateStore, LastViewedStore, AdminStore {}
+export interface MainOnly extends UiStateStore, LastViewedStore, AdminStore, NotificationCenterStore {
+  /** What the sign-in page hands to the registration page, which removes it. */
+  registerObj?: { email: string | null }
+}
 
 /** The root store as the main app and the guest app share it; of the main app's own members each may be missing. */
 export interface Root
@@ -80,6 +89,11 @@ export interface Root
     CallsStore,
     FilesStore,
     WindowStore,
+    LoaderStore,
+    SystemMessagesStore,
+    ModalsStore,
+    DarkModeStore,
+    AppSharedStore,
     Partial<MainOnly> {
   $prompt: PromptService
 }
@@ -89,7 +103,8 @@ export type MainRoot = Root & MainOnly & { $router: AppRouter }
 
 /** The root store, for composables and `<script setup>`. */
 export function useRoot<R extends Root = Root>(): R {
-  const root = getCurrentInstance()?.proxy?.$root
+  // `$root` shows only what the root component exposes, which is nothing for a `<script setup>` in development.
+  const root = getCurrentInstance()?.root.proxy
   if (!root) throw new Error('useRoot is called while a component is set up')
   return root as unknown as R
 }

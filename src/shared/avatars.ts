@@ -1,4 +1,5 @@
 import { get, set } from 'idb-keyval'
+import { asDataUrl } from './data-url'
 
 /** The pictures of people, groups, teams and organisations: fetched once for each page, drawn where there is none. */
 export type PictureType = 'user_profile' | 'group_image' | 'team_image' | 'org_image'
@@ -47,14 +48,6 @@ interface CachedPicture {
 }
 
 const urlCache = new Map<string, CachedPicture>()
-
-const asDataUrl = (blob: Blob): Promise<string> =>
-  new Promise((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(reader.result as string)
-    reader.onerror = () => reject(reader.error)
-    reader.readAsDataURL(blob)
-  })
 
 /** Loads a picture through the copy that the browser keeps across pages. */
 export function loadImg(
@@ -148,14 +141,17 @@ const svg = (width: number, height: number, content: string) =>
 
 const noUid = '00000000-0000-0000-0000-000000000000'
 
-/** A picture for who has none; the same uid always gets the same two colours. */
+/** The same uid always gets the same two colours. */
+export const colorsOf = (uid?: string | null): [from: string, to: string] => [
+  str2Color((uid || noUid).slice(0, 18)),
+  str2Color((uid || noUid).slice(19)),
+]
+
+/** A picture for who has none. */
 export function colorGrad(type: PictureType | 'blank', uid?: string | null, colors?: string[]): string {
   const figure = figures[type.split('_')[0]!]
   if (!figure) return svg(200, 200, '')
-  const [from, to] =
-    colors?.length === 2 && colors[0]
-      ? (colors as [string, string])
-      : [str2Color((uid || noUid).slice(0, 18)), str2Color((uid || noUid).slice(19))]
+  const [from, to] = colors?.length === 2 && colors[0] ? colors : colorsOf(uid)
   return svg(
     200,
     200,
@@ -163,6 +159,10 @@ export function colorGrad(type: PictureType | 'blank', uid?: string | null, colo
       `<path fill="url(#g)" fill-rule="evenodd" d="M0 0h200v200H0z${figure.shape}"/>`,
   )
 }
+
+/** The figure of such a picture alone: lists draw the colours behind it and share one picture for all. */
+export const whiteFigure = (type: PictureType): string =>
+  svg(200, 200, `<path fill="#fff" fill-rule="evenodd" d="${figures[type.split('_')[0]!]!.shape}"/>`)
 
 export const colorGradBlob = (...of: Parameters<typeof colorGrad>): Promise<string> =>
   blobUriFromUrl(colorGrad(...of))

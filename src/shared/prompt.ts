@@ -1,4 +1,6 @@
+import { clickGap } from '@/core/document-root'
 import { sanitizeHTML } from '@/core/sanitize'
+import { keepFocusInside } from './focus'
 
 export interface PromptOptions {
   yesText?: string
@@ -6,6 +8,8 @@ export interface PromptOptions {
   noText?: string | false
   subTextTag?: string | null
   afterButtonText?: string
+  /** Yes deletes something: its button is red. */
+  destructive?: boolean
 }
 
 export interface YesNoHandle {
@@ -31,32 +35,20 @@ export interface PromptService {
 const container = document.createElement('div')
 container.className = 'prompt-outer'
 
-let gapStart = 0
-let gapEnd: ReturnType<typeof setTimeout> | undefined
-
-/** Blocks pointer input on the whole page for a while, so that no press meant for what was there hits what comes. */
-export function clickGap(milliseconds = 500): void {
-  const { style } = document.documentElement
-  clearTimeout(gapEnd)
-  cancelAnimationFrame(gapStart)
-  style.removeProperty('--js-no-pointer')
-  gapStart = requestAnimationFrame(() => {
-    style.setProperty('--js-no-pointer', `${milliseconds}ms`)
-    gapEnd = setTimeout(() => style.removeProperty('--js-no-pointer'), milliseconds)
-  })
-}
-
 /** The element whose answer was given; a prompt opened meanwhile is another one. */
 let shown: HTMLElement | undefined
-let lastFocus: HTMLElement | undefined
+let lastFocus: HTMLElement | null = null
+
+/** What a caller gives may hold what people wrote: only the prompt's own buttons answer it. */
+const safe = (markup: string) => sanitizeHTML(markup, { allowActions: false })
 
 function open(markup: string): HTMLElement {
   clickGap()
-  if (!shown) lastFocus = (document.activeElement as HTMLElement | null) ?? undefined
+  if (!shown) lastFocus = document.activeElement as HTMLElement | null
   const content = document.createElement('div')
   content.setAttribute('role', 'alertdialog')
   content.setAttribute('aria-modal', 'true')
-  content.innerHTML = sanitizeHTML(markup, { allowActions: true })
+  content.innerHTML = markup
   content.setAttribute('aria-label', content.querySelector('h4')?.textContent || 'Choose')
   shown = content
   container.classList.remove('remove')
@@ -71,24 +63,18 @@ function close(content: HTMLElement): void {
   container.replaceChildren()
   container.remove()
   container.classList.remove('remove')
-  lastFocus?.focus?.()
+  lastFocus?.focus({ preventScroll: true })
 }
 
-/** Keeps the keyboard inside the question; Escape is "no", Enter the button that has the focus. */
+/** Escape is "no", Enter the button that has the focus. */
 function answerByKeys(content: HTMLElement): void {
   content.addEventListener('keydown', (event) => {
-    const buttons = [...content.querySelectorAll<HTMLElement>('button, input, a')]
-    if (event.key === 'Tab') {
-      event.preventDefault()
-      const next = buttons.indexOf(document.activeElement as HTMLElement) + (event.shiftKey ? -1 : 1)
-      buttons.at(next % buttons.length)?.focus()
-    }
-    if (event.key === 'Escape') {
-      event.stopPropagation()
-      content
-        .querySelector<HTMLElement>('[data-action="no"], [data-source="cancel"], [data-action="yes"]')
-        ?.click()
-    }
+    keepFocusInside(event)
+    if (event.key !== 'Escape') return
+    event.stopPropagation()
+    content
+      .querySelector<HTMLElement>('[data-action="no"], [data-source="cancel"], [data-action="yes"]')
+      ?.click()
   })
   // The key press that opened the question must not answer it.
   content.tabIndex = -1
@@ -99,14 +85,14 @@ function answerByKeys(content: HTMLElement): void {
 }
 
 const yesNo: PromptService['yesNo'] = (title, text = '', options = {}) => {
-  const { yesText = 'Yes', noText = 'No', subTextTag = 'p', afterButtonText } = options
+  const { yesText = 'Yes', noText = 'No', subTextTag = 'p', afterButtonText, destructive } = options
   const button = (action: string, kind: string, label: string) =>
-    `<button type="button" class="${kind}ellipsis" data-action="${action}" data-qe-old="action:prompt:${action}"><span>${label}</span></button>`
+    `<button type="button" class="${kind}ellipsis" data-action="${action}" data-qe-old="action:prompt:${action}"><span>${safe(label)}</span></button>`
   const body = text && (subTextTag ? `<${subTextTag}>${text}</${subTextTag}>` : text)
   const content = open(
-    `<h4>${title || 'Are you sure?'}</h4>${body}<div class="button-group">` +
+    `<h4>${safe(title || 'Are you sure?')}</h4>${safe(body)}<div class="button-group">` +
       (typeof noText === 'string' ? button('no', 'greytext line ', noText) : '') +
-      `${button('yes', '', yesText)}</div>${afterButtonText ? `<p>${afterButtonText}</p>` : ''}`,
+      `${button('yes', destructive ? 'red ' : '', yesText)}</div>${afterButtonText ? `<p>${safe(afterButtonText)}</p>` : ''}`,
   )
   const handlers: Record<string, () => unknown> = {}
   content.addEventListener('click', (event) => {
@@ -157,6 +143,8 @@ export const Prompt: PromptService = {
     const content = shown
     if (!content) return
     clickGap()
+    // Nor does the keyboard answer a second time.
+    content.inert = true
     container.classList.add('remove')
     setTimeout(close, 90, content)
   },

@@ -1,5 +1,6 @@
 import type { App } from 'vue'
 import { getCurrentInstance } from 'vue'
+import { sorry } from '@/core/http'
 import type { Envelope } from '@/core/protocol/envelope'
 import { sanitizeHTML } from '@/core/sanitize'
 import { colorGrad, loadImg } from './avatars'
@@ -11,9 +12,11 @@ export interface ToastHandle {
 }
 
 export interface ToastAction {
-  /** Markup. */
+  /** Markup. Without it the class names an icon. */
   text?: string
   class?: string
+  /** For screen readers. */
+  label?: string
   onClick?(event: Event, toast: ToastHandle): void
 }
 
@@ -56,11 +59,15 @@ export interface Toaster {
 
 type Kind = 'default' | 'info' | 'success' | 'error'
 
-const capIcons: Record<Kind, string> = {
-  default: 'icon-bell',
-  info: 'icon-information',
-  success: 'icon-tick-circle',
-  error: 'icon-alert',
+/** The first look that a toast has decides. */
+const capIcons = {
+  'broadcast--urgent': 'icon-alert',
+  'broadcast--high': 'icon-alert-circle',
+  warn: 'icon-alert-circle',
+  'toast--error': 'icon-alert',
+  'toast--success': 'icon-tick-circle',
+  'toast--info': 'icon-information',
+  toast: 'icon-bell',
 }
 
 interface OpenToast extends ToastHandle {
@@ -73,18 +80,26 @@ const leaveDelay = 250
 const list = document.createElement('div')
 list.className = 'toasts'
 
+function drawAction(action: ToastAction, handle: ToastHandle): HTMLButtonElement {
+  const { text, class: look = '', label } = action
+  const button = document.createElement('button')
+  button.type = 'button'
+  if (label) button.setAttribute('aria-label', label)
+  if (text) button.className = look
+  button.innerHTML = text ? sanitizeHTML(text) : `<i class="${look}"></i>`
+  button.addEventListener('click', (event) => action.onClick?.(event, handle))
+  return button
+}
+
 /** Draws one toast; the text goes into a `div` of its own. */
 function draw(kind: Kind, markup: string, options: ToastOptions): ToastHandle {
   const toast = document.createElement('div')
   toast.className = ['toast', `toast--${kind}`, options.className].filter(Boolean).join(' ')
   toast.setAttribute('role', kind === 'error' ? 'alert' : 'status')
-  toast.innerHTML = sanitizeHTML(markup, { allowLocalImages: true })
-  const cap = document.createElement('span')
-  cap.className = 'toast__cap'
-  const icon = document.createElement('i')
-  icon.className = options.className?.includes('warn') ? 'icon-alert-circle' : capIcons[kind]
-  cap.append(icon)
-  toast.prepend(cap)
+  // Many texts hold what people wrote.
+  toast.innerHTML = sanitizeHTML(markup, { allowActions: false, allowLocalImages: true })
+  const [, icon] = Object.entries(capIcons).find(([look]) => toast.classList.contains(look))!
+  toast.insertAdjacentHTML('afterbegin', `<span class="toast__cap"><i class="${icon} fill"></i></span>`)
 
   let gone = false
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -99,32 +114,23 @@ function draw(kind: Kind, markup: string, options: ToastOptions): ToastHandle {
     disposed: () => gone,
     goAway(delay = leaveDelay) {
       clearTimeout(timer)
+      toast.classList.add('toast--leaving')
       timer = setTimeout(remove, delay)
     },
   }
 
-  for (const action of [options.action ?? CLOSE_ACTION].flat()) {
-    const button = document.createElement('button')
-    button.type = 'button'
-    if (action === CLOSE_ACTION) {
-      button.setAttribute('aria-label', 'Close')
-      button.innerHTML = '<i class="icon-no"></i>'
-    } else {
-      button.className = action.class ?? ''
-      button.innerHTML = sanitizeHTML(action.text ?? '')
-    }
-    button.addEventListener('click', (event) => action.onClick?.(event, handle))
-    toast.append(button)
-  }
-
+  toast.append(...[options.action ?? CLOSE_ACTION].flat().map((action) => drawAction(action, handle)))
   list.append(toast)
   if (!list.isConnected) document.body.append(list)
-  const { duration } = options
-  if (duration) timer = setTimeout(remove, duration)
+  if (options.duration) timer = setTimeout(handle.goAway, options.duration)
   return handle
 }
 
-const CLOSE_ACTION: ToastAction = { class: 'icon-no', onClick: (_event, toast) => toast.goAway(0) }
+const CLOSE_ACTION: ToastAction = {
+  class: 'icon-no',
+  label: 'Close',
+  onClick: (_event, toast) => toast.goAway(0),
+}
 const FAST_SPEED = 1500
 const NORMAL_SPEED = 5000
 const SLOW_SPEED = 8000
@@ -183,24 +189,18 @@ export const ToasterAPI: Toaster = {
     const level = answer.level ?? (isError || answer.error ? 'error' : 'show')
     const fieldErrors = Object.keys(answer.errors ?? {}).length
     if (fieldErrors) answer.error = fieldErrors === 1 ? 'Please fix error' : 'Please fix errors'
-    const text = answer.error ?? answer.message ?? 'Something went wrong.'
+    const text = answer.error ?? answer.message ?? sorry
     return ToasterAPI[isShowKind(level) ? level : 'show'](text, options)
   },
 
   broadcast(text, { level = 'NORMAL', org_uid, team_uid, avatarHost }, options) {
-    const icon = { HIGH: 'icon-alert-circle', URGENT: 'icon-alert' }[level]
     let shown = false
     const show = (picture?: string) => {
       if (shown) return
       shown = true
-      const avatar = picture ? `<span class="avatar"><img src="${picture}" alt=""></span>` : ''
-      ToasterAPI.show(
-        `<span class="icons">${avatar}${icon ? `<i class="${icon}"></i>` : ''}</span><div>${text}</div>`,
-        {
-          ...options,
-          className: `broadcast--${level.toLowerCase()}`,
-        },
-      )
+      const avatar = picture ? `<img class="avatar" src="${picture}" alt="">` : ''
+      const className = `broadcast--${level.toLowerCase()}`
+      ToasterAPI.show(`${avatar}<div>${text}</div>`, { ...options, className })
     }
     const uid = team_uid ?? org_uid
     if (!uid) return show()

@@ -1,6 +1,151 @@
-/** What the main app's frame remembers: list filters, focus mode, pinned conversations, menus. */
-export interface UiStateStore {
-  readonly focusMode: boolean
+import type { RouteLocationNormalized } from 'vue-router'
+import type { MainRoot } from '@/core/root'
+import { rootMixin } from '@/core/root-mixin'
+import type { FilterPillsStore } from './filter-pills'
+import { filterPills } from './filter-pills'
+import type { ListFiltersStore } from './list-filters'
+import { listFilters } from './list-filters'
+import type { OnboardingStore } from './onboarding'
+import { onboarding } from './onboarding'
+
+export type GlobalSearchMode = 'teams-join' | 'orgs-join' | 'teams-and-orgs-join'
+
+interface FrameStore {
+  /** The next visit to the second factor's settings opens its set-up. */
+  tmpShowMFA: boolean
+  /** Hints at the camera and microphone permissions of Microsoft Teams. */
+  showMicrosoftPermissionsIndicator: boolean
+  /** `force` keeps the menu open on the account's own pages. */
+  accountMenuDesktop: { show: boolean | null; force: boolean | null }
+  globalSearchStore: { show: boolean; enabled: boolean; mode: GlobalSearchMode | null }
+  /** The tab bar of a phone: open for a moment, kept open, or moving. */
+  mobileNavStore: { open: boolean; force: boolean; transition: boolean }
+
+  readonly canFocusMode: boolean
+  /** Hides the advanced features. Kept on the server, so that it follows the user to every device. */
+  focusMode: boolean
+  /** The global search is open. */
+  showGlobalSearch: boolean
+  /** Setting a mode opens the search in it. */
+  globalSearchMode: GlobalSearchMode | null
+
+  promptMSTeamsPermissionsIndicator(milliseconds?: number): void
+  pinMsgGroup(group_uid: string): Promise<void>
   /** Also called when a pinned conversation is archived or left. */
   unpinMsgGroup(group_uid: string): Promise<void>
 }
+
+/** What the main app's frame remembers beyond single screens. */
+export interface UiStateStore extends FrameStore, ListFiltersStore, FilterPillsStore, OnboardingStore {}
+
+/** How long the tab bar shows on arrival at a list. */
+const navigationShown = 500
+
+function updateSearch(root: MainRoot, route: RouteLocationNormalized) {
+  Object.assign(root.globalSearchStore, { enabled: !route.meta.disableGlobalSearch, show: root.isDesktop })
+}
+
+function updateMobileNavigation(root: MainRoot) {
+  const { listPosition } = root.$router.customRouteData
+  const isList = !!listPosition
+  root.mobileNavStore = { force: isList, open: isList, transition: listPosition !== true }
+  const { mobileNavStore } = root
+  if (isList) setTimeout(() => (mobileNavStore.open = false), navigationShown)
+}
+
+/** Keeps the search and the tab bar in step with the route. */
+function setupGlobalDisplays(root: MainRoot) {
+  const update = (route: RouteLocationNormalized) => {
+    updateMobileNavigation(root)
+    updateSearch(root, route)
+  }
+  root.$router.beforeResolve(update)
+  root.when(root, 'tierChange', () => (root.globalSearchStore.show = root.isDesktop))
+  root.when(root, 'login-success', () => updateSearch(root, root.$route))
+  update(root.$route)
+}
+
+async function setPinnedGroups(root: MainRoot, group_uid: string, pinned: string[]) {
+  const stored = pinned.length
+    ? root.userAttrAdd('pinnedMsgGroups', pinned)
+    : root.userAttrRemove('pinnedMsgGroups')
+  const group = root.myChatGroups.find((known) => known.group_uid === group_uid)
+  if (group) root.pushChatGroup(group)
+  await stored
+}
+
+export const rootUiStateMixin = rootMixin<FrameStore, MainRoot>()({
+  mixins: [listFilters, filterPills, onboarding],
+
+  data: () => ({
+    tmpShowMFA: false,
+    showMicrosoftPermissionsIndicator: false,
+    accountMenuDesktop: { show: null, force: null },
+    globalSearchStore: { show: false, enabled: false, mode: null },
+    mobileNavStore: { open: false, force: false, transition: false },
+  }),
+
+  computed: {
+    canFocusMode() {
+      const isPhoneApp = this.buildInfo.appType === 'app' && this.isMobile
+      if (isPhoneApp || this.isMicrosoftTeams) return false
+      return !!this.userObj.features?.some(({ identifier }) => identifier === 'FOCUS_MODE')
+    },
+
+    focusMode: {
+      get() {
+        return this.canFocusMode && !!this.userAttr.focusMode
+      },
+      set(isOn) {
+        if (!this.canFocusMode || isOn === this.focusMode) return
+        void (isOn ? this.userAttrAdd('focusMode', true) : this.userAttrRemove('focusMode'))
+      },
+    },
+
+    showGlobalSearch: {
+      get() {
+        const { enabled, show } = this.globalSearchStore
+        return enabled && show && !(this.isDesktop && this.isMicrosoftTeams)
+      },
+      set(isShown) {
+        this.globalSearchStore.show = isShown
+      },
+    },
+
+    globalSearchMode: {
+      get() {
+        return this.globalSearchStore.mode
+      },
+      set(mode) {
+        this.globalSearchStore.mode = mode
+        if (mode) this.showGlobalSearch = true
+      },
+    },
+  },
+
+  created() {
+    setupGlobalDisplays(this)
+  },
+
+  methods: {
+    promptMSTeamsPermissionsIndicator(milliseconds = 5000) {
+      this.showMicrosoftPermissionsIndicator = true
+      setTimeout(() => (this.showMicrosoftPermissionsIndicator = false), milliseconds)
+    },
+
+    async pinMsgGroup(group_uid) {
+      const pinned = this.userAttr.pinnedMsgGroups ?? []
+      if (!pinned.includes(group_uid)) await setPinnedGroups(this, group_uid, [...pinned, group_uid])
+    },
+
+    async unpinMsgGroup(group_uid) {
+      const pinned = this.userAttr.pinnedMsgGroups ?? []
+      if (!pinned.includes(group_uid)) return
+      await setPinnedGroups(
+        this,
+        group_uid,
+        pinned.filter((uid) => uid !== group_uid),
+      )
+    },
+  },
+})

@@ -57,7 +57,7 @@ export const requests = rootMixin<RequestsStore>()({
     },
 
     succeeded(reply) {
-      if (reply && !reply.error) return true
+      if (reply && !reply.error && !Object.keys(reply.errors ?? {}).length) return true
       this.$toaster.response(reply ?? lostReply())
       return false
     },

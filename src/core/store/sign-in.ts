@@ -19,7 +19,9 @@ export type SignInReply = Envelope<OwnUser> & {
   auth_type?: string
   /** Where the code went; all but the last digits are asterisks. */
   mobile_phone?: string
+  /** Failed ones since the last success. */
   attempts?: number
+  successfulLogin?: boolean
   errorMsg?: string
   error_code?: string
 }

@@ -1,5 +1,6 @@
 import { createApp } from 'vue'
 import { vi } from 'vitest'
+import type { Router } from 'vue-router'
 import type { Toaster } from '@/shared/toaster'
 import type { Config } from '../config'
 import { whenTrigger } from '../event-bus'
@@ -18,10 +19,11 @@ export interface TestRootOptions {
   config?: Partial<Config>
   /** Members that other slices would bring. */
   members?: object
+  router?: Router
 }
 
 /** A real root of real slices; only the socket is played. */
-export function testRoot({ slices, answers = {}, config, members = {} }: TestRootOptions) {
+export function testRoot({ slices, answers = {}, config, members = {}, router }: TestRootOptions) {
   const sent: { name: string; data: unknown }[] = []
   /** Every toast as [kind, text]. */
   const toasts: [kind: string, text: unknown][] = []
@@ -74,6 +76,7 @@ export function testRoot({ slices, answers = {}, config, members = {} }: TestRoo
   app.config.globalProperties.$toaster = new Proxy({} as Toaster, {
     get: (_, kind: string) => (text: unknown) => toasts.push([kind, text]),
   })
+  if (router) app.use(router)
   const root = app.mount(document.createElement('div')) as unknown as MainRoot
 
   return {

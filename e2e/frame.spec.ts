@@ -1,0 +1,111 @@
+import AxeBuilder from '@axe-core/playwright'
+import type { Page } from '@playwright/test'
+import { uidOf } from '../sandbox/uid'
+import { expect, rootOf, test } from './fixtures'
+
+const thread = `/messages/${uidOf('group:ward-7b')}`
+const phone = { width: 390, height: 844 }
+
+const menu = (page: Page) => page.getByRole('navigation', { name: 'Main menu' })
+const isDark = (page: Page) => page.evaluate(() => document.documentElement.classList.contains('dark-mode'))
+
+test('the dark scheme is chosen in the account menu and kept', async ({ openAs }) => {
+  const page = await openAs('amelia', '/messages')
+  await page.getByTestId('action:toggle-menu(text)').click()
+  await page.getByTestId('choose:always').click()
+  await expect.poll(() => isDark(page)).toBe(true)
+  await page.reload()
+  await expect.poll(() => isDark(page)).toBe(true)
+})
+
+test('the menu keeps the width that it is dragged to, and whether it is collapsed', async ({ openAs }) => {
+  const page = await openAs('amelia', '/messages')
+  const widthOf = async () => (await menu(page).boundingBox())!.width
+  const edge = page.getByTestId('drag:menu-handle')
+  await edge.hover()
+  await page.mouse.down()
+  await page.mouse.move(320, 400)
+  await page.mouse.move(900, 400)
+  await page.mouse.up()
+  await expect.poll(widthOf).toBe(320)
+  await edge.press('ArrowLeft')
+  await expect.poll(widthOf).toBe(310)
+
+  await page.getByTestId('action:toggle-expand').click()
+  await expect.poll(widthOf).toBeLessThan(50)
+  await page.reload()
+  await expect.poll(widthOf).toBeLessThan(50)
+  // The icon of the open section expands the menu, that of another one opens its section.
+  await page.getByTestId('goto:patients').locator('i').click()
+  await expect(page).toHaveURL(/\/patients$/)
+  await expect.poll(widthOf).toBeLessThan(50)
+  await page.getByTestId('goto:patients').locator('i').click()
+  await expect.poll(widthOf).toBe(310)
+})
+
+test('a phone shows one half at a time and comes back to its list', async ({ openAs }) => {
+  const page = await openAs('amelia', '/messages')
+  await page.setViewportSize(phone)
+  const tabs = page.getByRole('navigation', { name: 'Sections' })
+  const list = page.locator('.layout__list-panel')
+  await expect(tabs.getByRole('button')).toHaveCount(5)
+  await expect(list).toBeInViewport()
+
+  await tabs.getByTestId('goto:cases').click()
+  await expect(page.getByRole('heading', { name: 'Cases' })).toBeVisible()
+  await tabs.getByTestId('goto:messages').click()
+
+  await (await rootOf(page)).evaluate((root, path) => root.$router.push(path), thread)
+  await expect(list).not.toBeInViewport()
+  await expect(tabs).not.toBeInViewport()
+  await page.goBack()
+  await expect(list).toBeInViewport()
+  await expect(tabs).toBeInViewport()
+
+  await page.getByTestId('action:more-menu').click()
+  await page.getByTestId('action:logout').click()
+  await page.getByTestId('action:yes').click()
+  await expect(page).toHaveURL(/:6001\/$/)
+})
+
+test('unread messages are marked in the menu at once', async ({ openAs, sandbox }) => {
+  const page = await openAs('amelia', '/messages')
+  const row = menu(page).getByTestId('item-msg-group|Ward 7B Respiratory')
+  await expect(row).toBeVisible()
+  await expect(row.getByLabel('Unread')).toHaveCount(0)
+  const root = await rootOf(page)
+  const { user_uid, unreads } = await root.evaluate(({ userObj, unreads }) => ({
+    user_uid: userObj.user_uid!,
+    unreads,
+  }))
+  const all = [...unreads.groups.all, uidOf('group:ward-7b')]
+  sandbox.world.push([user_uid], 'update-unreads', { groups: { ...unreads.groups, all } })
+  await expect(row.getByLabel('Unread')).toBeVisible()
+  await expect(menu(page).getByRole('link', { name: `${all.length} Messages` })).toBeVisible()
+})
+
+const pages = ['/messages', thread, '/patients', '/cases', '/teams', '/orgs', '/account/settings']
+
+for (const [size, viewport] of Object.entries({ desktop: undefined, phone }))
+  for (const scheme of ['never', 'always'] as const) {
+    test(`no page has a serious barrier (${size}, dark: ${scheme})`, async ({ openAs }) => {
+      const page = await openAs('amelia', '/messages')
+      if (viewport) await page.setViewportSize(viewport)
+      await page.emulateMedia({ reducedMotion: 'reduce' })
+      const root = await rootOf(page)
+      const check = async (what: string) => {
+        // What fades has arrived.
+        await page.waitForTimeout(500)
+        const { violations } = await new AxeBuilder({ page }).analyze()
+        const serious = violations.filter(({ impact }) => impact === 'serious' || impact === 'critical')
+        expect.soft(serious, what).toEqual([])
+      }
+      await page.getByTestId(viewport ? 'action:more-menu' : 'action:toggle-menu(text)').click()
+      await page.getByTestId(`choose:${scheme}`).click()
+      await check('account menu')
+      for (const path of pages) {
+        await root.evaluate((root, path) => root.$router.push(path), path)
+        await check(path)
+      }
+    })
+  }

@@ -1,0 +1,152 @@
+import type { Page } from '@playwright/test'
+import type { Faults } from '../sandbox/faults'
+import { personUid } from '../sandbox/people'
+import { expect, rootOf, test } from './fixtures'
+
+const isConnected = async (page: Page) => (await rootOf(page)).evaluate((root) => root.wsConnected)
+
+/** Connected again, and the server answers. */
+const works = (page: Page) =>
+  expect
+    .poll(
+      async () =>
+        (await rootOf(page)).evaluate((root) =>
+          root.wsApi('my-profile').then(({ error }) => error ?? 'fine'),
+        ),
+      {
+        timeout: 40_000,
+      },
+    )
+    .toBe('fine')
+
+test('twenty tabs share one socket, hear every push and get their own replies', async ({
+  openAs,
+  sandbox,
+}) => {
+  const first = await openAs('amelia')
+  const others = Array.from({ length: 19 }, async () => {
+    const tab = await first.context().newPage()
+    await tab.goto('/')
+    return tab
+  })
+  const tabs = [first, ...(await Promise.all(others))]
+  for (const tab of tabs) await expect.poll(() => isConnected(tab)).toBe(true)
+  expect(sandbox.connections).toBe(1)
+
+  sandbox.world.push([personUid('amelia')], 'user-settings-update', { marker: 'heard' })
+  const people = [...sandbox.world.people.keys()]
+  await Promise.all(
+    tabs.map(async (tab, index) => {
+      const root = await rootOf(tab)
+      await expect.poll(() => root.evaluate(({ userSettings }) => userSettings.marker)).toBe('heard')
+      const asked = people[index]!
+      const reply = await root.evaluate((root, uid) => root.wsApi('get-contact-objs', [uid]), asked)
+      expect(reply.data?.[0]?.user_uid).toBe(asked)
+    }),
+  )
+})
+
+const faults: Record<string, (faults: Faults) => void> = {
+  'the server starts anew': (faults) => faults.reset(),
+  'the network is away for longer than the socket tries by itself': (faults) => faults.outage({ ms: 25_000 }),
+  'the socket closes without a code': (faults) => faults.drop(),
+  'the server thinks that we sleep': (faults) => faults.drop({ code: 1000, reason: 'IDLE_TIMEOUT' }),
+}
+
+for (const [title, happen] of Object.entries(faults)) {
+  test(`connects again when ${title}, and sends nothing twice`, async ({ openAs, sandbox }) => {
+    test.setTimeout(90_000)
+    const page = await openAs('amelia')
+    await works(page)
+    const heard: unknown[] = []
+    sandbox.onRequest = (name, data) =>
+      name === 'qe-log' && heard.push((data as { activity: string }).activity)
+
+    const root = await rootOf(page)
+    const answered = root.evaluate(async (root) => {
+      const answers = []
+      for (let n = 0; n < 40; n++) {
+        answers.push(root.wsApi('qe-log', { activity: `${n}`, event_type: 'tap' }))
+        await new Promise((resolve) => setTimeout(resolve, 25))
+      }
+      return (await Promise.all(answers)).map(({ error }) => !error)
+    })
+    await expect.poll(() => heard.length).toBeGreaterThan(5)
+    happen(sandbox.faults)
+
+    const successes = (await answered).flatMap((isSuccess, n) => (isSuccess ? [`${n}`] : []))
+    await works(page)
+    expect(heard).toEqual([...new Set(heard)])
+    expect(heard).toEqual(expect.arrayContaining(successes))
+  })
+}
+
+test('leaves a worker that sleeps', async ({ openAs, browser }) => {
+  const page = await openAs('amelia')
+  await works(page)
+
+  const session = await browser.newBrowserCDPSession()
+  const { targetInfos } = await session.send('Target.getTargets')
+  const { targetId } = targetInfos.find(({ type }) => type === 'shared_worker')!
+  const { sessionId } = await session.send('Target.attachToTarget', { targetId, flatten: false })
+  for (const method of ['Debugger.enable', 'Debugger.pause'])
+    await session.send('Target.sendMessageToTarget', {
+      sessionId,
+      message: JSON.stringify({ id: 1, method }),
+    })
+
+  await (await rootOf(page)).evaluate((root) => root.wsConnect('test'))
+  await works(page)
+})
+
+test('what one person left unsent never goes out under the next', async ({ openAs, sandbox }) => {
+  const page = await openAs('amelia')
+  await works(page)
+  const heard: unknown[] = []
+  sandbox.onRequest = (name, data, me) => name === 'qe-log' && heard.push([me.uid, data])
+
+  sandbox.faults.outage({ ms: 60_000 })
+  const root = await rootOf(page)
+  const reply = await root.evaluate(async (root) => {
+    const waiting = root.wsApi('qe-log', { activity: 'from Amelia', event_type: 'tap' })
+    await root.userLogout('test')
+    return waiting
+  })
+  expect(reply.error).toBeTruthy()
+
+  sandbox.faults.clear()
+  await root.evaluate((root) => root.loginUser({ email: 'tom@zozi.example', password: 'harbourside' }))
+  await works(page)
+  expect(await root.evaluate(({ userObj }) => userObj.first_name)).toBe('Tom')
+  expect(heard).toEqual([])
+})
+
+test('five thousand pushes at once arrive in order while the page stays quick', async ({
+  openAs,
+  sandbox,
+}) => {
+  const page = await openAs('amelia')
+  await works(page)
+  const root = await rootOf(page)
+  await root.evaluate((root) => {
+    const seen: number[] = []
+    const tasks: number[] = []
+    new PerformanceObserver((list) => {
+      for (const { duration } of list.getEntries()) tasks.push(duration)
+    }).observe({ type: 'longtask' })
+    Object.assign(root, { 'on-probe': (n: number) => seen.push(n) })
+    Object.assign(window, { seen, tasks })
+  })
+  const numbers = Array.from({ length: 5000 }, (_, n) => n)
+  sandbox.faults.push({ pushes: numbers.map((n) => ['probe', n] as never) })
+
+  const measured = () =>
+    page.evaluate(() => {
+      const { seen, tasks } = window as unknown as { seen: number[]; tasks: number[] }
+      return { seen, tasks }
+    })
+  await expect.poll(async () => (await measured()).seen.length).toBe(5000)
+  const { seen, tasks } = await measured()
+  expect(seen).toEqual(numbers)
+  expect(Math.max(0, ...tasks)).toBeLessThan(200)
+})

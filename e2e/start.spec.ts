@@ -1,0 +1,43 @@
+import type { Page } from '@playwright/test'
+import { expect, test } from './fixtures'
+
+const answer = (page: Page) =>
+  new Promise<string>((resolve) =>
+    page.once('dialog', async (dialog) => {
+      await dialog.accept()
+      resolve(dialog.message())
+    }),
+  )
+
+const question = 'Zozi has failed to load, retry?'
+
+test('a page whose code does not arrive cleans up and comes back', async ({ page }) => {
+  await page.clock.install()
+  await page.route('**/assets/main-*.js', (route) => route.abort())
+  await page.goto('/')
+  await page.evaluate(() => localStorage.setItem('stale', 'yes'))
+  const asked = answer(page)
+  await page.clock.runFor(10_000)
+  expect(await asked).toBe(question)
+
+  await expect(page.getByRole('heading', { name: 'Cleaning up' })).toBeVisible()
+  await page.unroute('**/assets/main-*.js')
+  await page.clock.runFor(3000)
+  await expect(page).toHaveURL('/')
+  expect(await page.evaluate(() => localStorage.getItem('stale'))).toBeNull()
+})
+
+test('a start that fails is reported and can be tried again', async ({ page }) => {
+  await page.addInitScript(() => {
+    window.SharedWorker = class {
+      constructor() {
+        throw new Error('no worker')
+      }
+    } as never
+  })
+  const report = page.waitForRequest('**/api/debug')
+  const asked = answer(page)
+  await page.goto('/')
+  expect(await asked).toBe(question)
+  expect((await report).postDataJSON()).toMatchObject({ message: 'no worker' })
+})

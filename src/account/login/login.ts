@@ -1,0 +1,193 @@
+import { computed, nextTick, reactive, watch } from 'vue'
+import { helpSite, supportEmail } from '@/core/deployment'
+import type { MainRoot } from '@/core/root'
+import type { SignInReply } from '@/core/store/sign-in'
+import { setValueIf } from '@/shared/composables/form'
+import type { ToastHandle } from '@/shared/toaster'
+import { signInMeta } from '../sign-in-meta'
+import { emptyForm, fieldStates } from './login-form'
+
+export type LoginField = 'email' | 'password'
+
+export type Login = ReturnType<typeof useLogin>
+
+export const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
+
+const firstStep = () => ({
+  /** Only after a first try do the fields say what is wrong with them. */
+  isChecked: false,
+  /** Null until the server has named the way for the address. */
+  authType: null as string | null,
+  loginObj: emptyForm(),
+  failed: null as true | null,
+  unanswered: false,
+  mfaTokenRequired: false,
+  mfaType: null as string | null,
+  mobilePhone: null as string | null,
+  serverErrors: {} as Record<string, unknown>,
+  /** The provider of single sign-on has just sent the person back. */
+  isReturning: false,
+  /** An identity of a provider that gets its account now. */
+  ssoLoginObj: null as Record<string, unknown> | null,
+})
+
+/** Signing in step by step: the address decides the way, then come the password and, where it is asked for, a code. */
+export function useLogin(root: MainRoot, focus: (field: LoginField) => void) {
+  const login = reactive(firstStep())
+  const sending = computed(() => root.isLoading('login'))
+  let checkedEmail: string | null = null
+  let isFirstCode = true
+  let toast: ToastHandle | undefined
+  let isAskingForReset = false
+
+  const fields = computed(() => fieldStates(login.loginObj, login.authType === 'password-login'))
+
+  /** Another address may have another way. */
+  watch(
+    () => login.loginObj.email,
+    () => {
+      if (login.authType !== 'password-login' && !sending.value) login.authType = null
+    },
+  )
+
+  function heard<T>(reply: T | undefined): T | undefined {
+    if (!reply) login.failed = login.unanswered = true
+    return reply
+  }
+
+  /** The latest message takes the place of the one before. */
+  function tell(next: ToastHandle) {
+    toast?.goAway(0)
+    toast = next
+  }
+
+  async function whileSending(work: () => Promise<unknown>) {
+    if (sending.value) return
+    toast?.goAway(0)
+    Object.assign(login, { failed: null, unanswered: false })
+    root.loading('login', true)
+    try {
+      await work()
+    } finally {
+      root.loading('login', false)
+    }
+  }
+
+  /** Where the provider of single sign-on takes over, the page is left behind. */
+  async function leaveFor(ssoLink: string) {
+    await pause(500)
+    window.location.assign(ssoLink)
+    await pause(2000)
+    login.authType = null
+  }
+
+  async function checkAddress() {
+    const { password: _, token: __, ...asked } = login.loginObj
+    const reply = heard(await root.loginAuthType(asked))
+    if (!reply) return
+    checkedEmail = asked.email
+    const isForced = !!root.$persist.getItem('FORCE_EMAIL_PASSWORD_LOGIN')
+    login.authType = isForced ? 'password-login' : (reply.type ?? 'unknown')
+    if (login.authType === 'sso-login' && reply.ssoLink) return leaveFor(reply.ssoLink)
+    if (login.authType !== 'password-login') return (login.failed = true)
+    await nextTick()
+    focus('password')
+  }
+
+  function offerHelp() {
+    const { $inner, no } = root.$prompt.yesNo(
+      'Can’t access your account?',
+      `Email <a href="mailto:${supportEmail}">${supportEmail}</a> or visit <a href="${helpSite}" target="_blank">${new URL(helpSite).host}</a>`,
+      { yesText: 'OK', noText: !fields.value.email.$invalid && 'Reset Password' },
+    )
+    no(requestReset)
+    // Escape is the second button elsewhere; here that one sends a mail.
+    const closeOnly = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape') return
+      event.stopImmediatePropagation()
+      root.$prompt.dismiss()
+    }
+    $inner.addEventListener('keydown', closeOnly, { capture: true })
+  }
+
+  async function refused(reply: SignInReply) {
+    const isCodeAsked = !!reply.mfaTokenRequired
+    Object.assign(login, {
+      failed: !isCodeAsked || login.loginObj.token ? true : null,
+      mfaTokenRequired: isCodeAsked,
+      mfaType: reply.auth_type ?? null,
+      mobilePhone: reply.mobile_phone ?? null,
+      serverErrors: reply.errors ?? {},
+    })
+    // The refusal also leads to the page's bare address, and that closes whatever is open.
+    await pause(0)
+    if (!isCodeAsked) {
+      tell(root.$toaster.response(reply))
+      focus('password')
+    }
+    if (!reply.successfulLogin && (reply.attempts ?? 0) > 3) offerHelp()
+  }
+
+  async function signIn() {
+    login.serverErrors = {}
+    const reply = heard(await root.loginUser({ ...login.loginObj, meta: signInMeta(root.buildInfo) }))
+    if (!reply) return
+    if (reply.error) await refused(reply)
+    else await pause(500)
+    login.loginObj.token = null
+    // The code is sent together with the same password.
+    if (!login.mfaTokenRequired) login.loginObj.password = null
+  }
+
+  async function submit() {
+    const { loginObj } = login
+    const wrong = (['email', 'password'] as const).find((field) => fields.value[field].$invalid)
+    if (wrong) {
+      login.isChecked = true
+      // What is missing shows only in fields that somebody has been in.
+      setValueIf(loginObj, '', null, ['email', 'password'])
+      tell(root.$toaster.error('Please fix errors'))
+      return focus(wrong)
+    }
+    if (login.authType && login.authType !== 'password-login') return
+    if (login.mfaTokenRequired && !loginObj.token) return
+    login.isChecked = false
+    loginObj.email = loginObj.email!.trim().toLowerCase()
+    await whileSending(async () => {
+      const isFirst = !login.authType
+      if (isFirst || loginObj.email !== checkedEmail) await checkAddress()
+      if (!isFirst && login.authType === 'password-login' && !login.unanswered) await signIn()
+    })
+  }
+
+  /** A typed code is sent at once, the first time that one is complete. */
+  function takeCode(code: string | null) {
+    login.loginObj.token = code
+    if (!isFirstCode || !/^\d{6}$/.test(code ?? '')) return
+    isFirstCode = false
+    void submit()
+  }
+
+  async function resendCode() {
+    const { email, password } = login.loginObj
+    heard(await root.loginUser({ email, password }))
+  }
+
+  async function requestReset() {
+    root.clickGap()
+    login.loginObj.password = null
+    if (fields.value.email.$invalid) {
+      tell(root.$toaster.error('<div>Enter your email, then press <b>Forgot Password</b></div>'))
+      return focus('email')
+    }
+    if (isAskingForReset) return
+    isAskingForReset = true
+    const reply = await root.requestResetPassword({ ...login.loginObj }).catch((refusal: unknown) => refusal)
+    isAskingForReset = false
+    tell(root.$toaster.response(reply))
+  }
+
+  const reset = () => Object.assign(login, firstStep())
+
+  return { login, fields, sending, whileSending, submit, takeCode, resendCode, requestReset, reset }
+}

@@ -1,0 +1,46 @@
+import { getCurrentInstance } from 'vue'
+import { useI18n } from '@/core/region'
+import type { MainRoot } from '@/core/root'
+import { processHtmlTags } from '@/core/text'
+import { signInMeta } from '../sign-in-meta'
+import type { Login } from './login'
+import { pause } from './login'
+
+/** Signing in with what a provider of single sign-on has sent back in the address of the page. */
+export function useSingleSignOn(root: MainRoot, { login, whileSending, reset }: Login) {
+  async function signInWith(signIn: () => Promise<unknown>) {
+    Object.assign(login, { authType: 'sso-login', isReturning: true })
+    await whileSending(signIn)
+    if (!root.userObj.token && !login.ssoLoginObj) reset()
+  }
+
+  function takeUpReturn() {
+    const { org_uid, SAMLResponse, oidc, code, SAMLError } = root.$route.query
+    if (org_uid && SAMLResponse) return signInWith(() => root.loginUserSSO({ org_uid, SAMLResponse }))
+    const meta = signInMeta(root.buildInfo)
+    if (oidc && code) return signInWith(() => root.loginUserOIDC({ oidc, code, meta }))
+    if (SAMLError) root.$toaster.error(processHtmlTags(String(SAMLError)))
+  }
+
+  /** Gives an identity that the server does not know an account, once. */
+  async function register(identity: Record<string, unknown>) {
+    if (login.ssoLoginObj) return
+    login.ssoLoginObj = identity
+    root.loading('login-sso', true)
+    const reply = await root.registerUserSSO(identity)
+    // There is no reply either when the page is about to leave for the provider.
+    if (reply) await root.loginUserSSO(identity)
+    else await pause(2000)
+    root.loading('login-sso', false)
+    if (root.userObj.token) return
+    root.$toaster.error(
+      `Signing in with Single Sign-On timed out. Please start again following your ${useI18n().i18n.value.orgs} sign-in link.`,
+    )
+    reset()
+  }
+
+  const self = getCurrentInstance()!.proxy!
+  root.when(self, 'login-success-sso', register)
+  root.when(self, 'login-oidc-failure', reset)
+  void takeUpReturn()
+}

@@ -1,0 +1,77 @@
+import { persist } from '@/core/persist'
+
+/** How the two panes of an adaptive layout stand. */
+export interface AdaptiveState {
+  /** One above the other. */
+  isColumn: boolean
+  /** One at a time. */
+  isTabbed: boolean
+  /** Too little width is left for pane a. */
+  aObscured: boolean
+  topAt: 'start' | 'end' | 'b' | false
+}
+
+interface Surroundings {
+  isMobile: boolean
+  /** The window's. */
+  screen: [width: number, height: number]
+  /** The layout's. */
+  width: number
+  /** Which slots hold something. */
+  has: { a: boolean; b: boolean; top: boolean }
+  bCollapsed: boolean
+  columnTabbed: boolean
+  columnReverse: boolean
+}
+
+const openWidth = 351
+const collapsedWidth = 44.8
+const leastWidthOfA = 350
+/** From this height of the window on, both panes have room above each other. */
+const tallWindow = 999
+
+export function arrange(around: Surroundings): AdaptiveState {
+  const { isMobile, screen, has, columnReverse } = around
+  const [screenWidth, screenHeight] = screen
+  const isColumn = isMobile || screenWidth < screenHeight
+  const isTabbed =
+    isColumn && around.columnTabbed && has.a && has.b && (isMobile || screenHeight < tallWindow)
+  const widthOfA = around.width - (around.bCollapsed ? collapsedWidth : openWidth)
+
+  const placeTop = () => {
+    if (!columnReverse) return 'start'
+    if (isTabbed || isMobile) return 'end'
+    return isColumn && has.b ? 'b' : 'start'
+  }
+
+  return {
+    isColumn,
+    isTabbed,
+    aObscured: !isMobile && widthOfA < leastWidthOfA,
+    topAt: has.top && placeTop(),
+  }
+}
+
+/** Stacked, pane b takes between a third and two thirds of the height. */
+export function heightRange(layoutHeight: number): [least: number, most: number] {
+  return [Math.max(200, layoutHeight * 0.33), layoutHeight * 0.66]
+}
+
+export interface AdaptivePreferences {
+  bCollapsed: boolean
+  /** In pixels. */
+  bPreferredHeight: number
+}
+
+const storeKey = 'adaptiveLayout'
+const stored = () => persist.user.getItem<Record<string, AdaptivePreferences>>(storeKey)
+
+export const readPreferences = (layout: string, bCollapsed: boolean): AdaptivePreferences => ({
+  bCollapsed,
+  bPreferredHeight: 200,
+  ...stored()?.[layout],
+})
+
+export function savePreferences(layout: string, preferences: AdaptivePreferences): void {
+  persist.user.setItem(storeKey, { ...stored(), [layout]: { ...preferences } })
+}

@@ -1,0 +1,7 @@
+export interface PillOption<Value> {
+  /** Markup. */
+  text: string
+  value: Value
+  /** Further classes, for example the colour of a priority. */
+  cls?: string
+}

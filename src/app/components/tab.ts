@@ -1,0 +1,14 @@
+import type { RouteLocationAsRelativeGeneric, RouteLocationAsPathGeneric } from 'vue-router'
+
+export interface Tab {
+  slug: string
+  /** Markup. */
+  title: string
+  /** Shown as a badge unless it is 0. */
+  count?: number
+  class?: string
+  /** Leaves the tab out. */
+  disabled?: boolean
+  fn?(event: Event): unknown
+  route?: string | RouteLocationAsRelativeGeneric | RouteLocationAsPathGeneric
+}

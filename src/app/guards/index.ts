@@ -1,0 +1,56 @@
+import type { RouteLocationNormalized } from 'vue-router'
+import type { MainRoot } from '@/core/root'
+import type { AppRouter } from '../routing'
+import { installAccountRedirects } from './account'
+import { installAdminRouteGuard } from './admin'
+import { installOrgRouteGuard } from './orgs'
+import { installTeamRouteGuard } from './teams'
+
+/** The toast outlives the change to the sign-in page. */
+export const askToSignIn = ({ $toaster }: MainRoot) => $toaster.show('Please login', { keepAlive: true })
+
+/** Decides for every navigation whether the page may be shown, or where to go instead. */
+export function installRouteGuards(router: AppRouter, root: MainRoot): void {
+  installAccountRedirects(router, root)
+  installTeamRouteGuard(router, root)
+  installOrgRouteGuard(router, root)
+  installAdminRouteGuard(router, root)
+
+  /** The page that a phone's browser was sent away from. */
+  let pathBeforeAppStore: string | undefined
+
+  /** Where the page belongs on this kind of screen and host. */
+  function placement({ path, meta }: RouteLocationNormalized): string | undefined {
+    const { isProdHost, isPhoneWebApp } = root.buildInfo
+    if (isProdHost && /^\/d(\/|$)/.test(path)) return '/'
+    if (path === '/app-store') return isPhoneWebApp ? undefined : (pathBeforeAppStore ?? '/')
+    if (isPhoneWebApp && !meta.phoneWebAllowed) {
+      pathBeforeAppStore = path
+      sessionStorage.setItem('pathBeforeAppStore', path)
+      return '/app-store'
+    }
+    if (root.isDesktop && (path === '/orgs' || path === '/teams')) return '/'
+  }
+
+  router.beforeEach((to) => {
+    const isSignedIn = !!root.userObj.token
+    if (to.path === '/' && isSignedIn) return '/messages'
+    // The stored session is restored after the first page: then the one for signing in need not even load.
+    if (to.fullPath === '/' && !root.isInitialized && root.lastLogin?.userObj?.token) return '/messages'
+    if (root.isInitialized && !isSignedIn && !to.meta.noLoginRequired) {
+      askToSignIn(root)
+      return '/'
+    }
+    return placement(to)
+  })
+  root.when(root, 'tierChange', () => {
+    const target = placement(router.currentRoute.value)
+    if (target) void router.replace(target)
+  })
+
+  router.beforeResolve(() => {
+    root.$prompt.dismiss()
+    root.$toaster.customClear()
+    root.shrinkActiveCall()
+  })
+}

@@ -1,0 +1,81 @@
+import type { InjectionKey, Ref } from 'vue'
+import { computed, inject, provide, ref } from 'vue'
+import { persist } from '@/core/persist'
+import type { MainRoot } from '@/core/root'
+import { useRoot } from '@/core/root'
+import { useUnreadCounts } from '../unread-counts'
+
+/** What the side menu is like for this user. */
+interface StoredMenu {
+  menuExpanded?: boolean
+  preferredWidth?: number
+  /** All pinned conversations are listed. */
+  allPinnedMsgs?: boolean
+}
+
+export interface MenuPanel {
+  /** Otherwise only icons and badges are shown. */
+  menuExpanded: Readonly<Ref<boolean>>
+  preferredWidth: Ref<number>
+  allPinnedMsgs: Ref<boolean>
+  /** Goes to a section; where it is open already, a collapsed menu expands in place of that. */
+  handleSectionItem(section: string, event: Event): void
+  handlePathItem(path: string, event: Event): void
+  /** Acts on presses on an icon, a picture or the footer only. */
+  toggleExpand(event: Event): void
+  save(): void
+}
+
+export const defaultWidth = 200
+/** How long the menu needs to its new width. */
+const expandTime = 300
+
+const menuPanelKey: InjectionKey<MenuPanel> = Symbol('menu panel')
+
+export const useMenuPanel = () => inject(menuPanelKey)!
+
+export function createMenuPanel(): MenuPanel {
+  const root = useRoot<MainRoot>()
+  const { unreadMsgCount } = useUnreadCounts()
+  const stored = persist.user.getItem<StoredMenu>('menu', {})
+
+  const isExpanded = ref(stored.menuExpanded !== false)
+  const menuExpanded = computed(() => isExpanded.value || root.isMicrosoftTeams)
+  const preferredWidth = ref(Number.isFinite(stored.preferredWidth) ? stored.preferredWidth! : defaultWidth)
+  const allPinnedMsgs = ref(!!stored.allPinnedMsgs)
+
+  const save = () =>
+    void persist.user.setItem('menu', {
+      menuExpanded: isExpanded.value,
+      preferredWidth: preferredWidth.value,
+      allPinnedMsgs: allPinnedMsgs.value,
+    } satisfies StoredMenu)
+
+  function toggleExpand(event: Event) {
+    if (root.isMicrosoftTeams) return
+    if (!(event.target as Element).closest('[class*="icon-"], .avatar-wrap, .menu-panel__footer')) return
+    isExpanded.value = !isExpanded.value
+    save()
+    root.trigger('adaptive:update', expandTime)
+  }
+
+  function go(path: string, isOpen: boolean, event: Event) {
+    if (!menuExpanded.value && isOpen) toggleExpand(event)
+    else void root.$router.push(path)
+  }
+
+  const panel: MenuPanel = {
+    menuExpanded,
+    preferredWidth,
+    allPinnedMsgs,
+    toggleExpand,
+    save,
+    handleSectionItem(section, event) {
+      if (section === 'messages' && unreadMsgCount.value) root.trigger('open-collapsible-panel', 'messages')
+      go(`/${section}`, root.$route.path.split('/')[1] === section, event)
+    },
+    handlePathItem: (path, event) => go(path, root.$route.path.startsWith(path), event),
+  }
+  provide(menuPanelKey, panel)
+  return panel
+}

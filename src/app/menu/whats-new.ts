@@ -1,0 +1,10 @@
+import type { MainRoot } from '@/core/root'
+
+/** The link to the release notes. Once used, it stays until the menu is drawn anew. */
+export const useWhatsNew = (root: MainRoot) => ({
+  showWhatsNew: root.userAttr.dnsWhatsNew === false,
+  openWhatsNew() {
+    window.open(root.externalUrls.releaseNotes, '_blank', 'noopener')
+    void root.userAttrAdd('dnsWhatsNew', true)
+  },
+})

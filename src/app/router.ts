@@ -1,0 +1,61 @@
+import type { RouteRecordRaw } from 'vue-router'
+import { createRouter, createWebHistory } from 'vue-router'
+import { accountRoutes } from '@/account/account-routes'
+import { authRoutes } from '@/account/routes'
+import { adminRoutes } from '@/admin/routes'
+import { casesRoutes } from '@/cases/routes'
+import { demoRoutes } from '@/devtools/routes'
+import { messagesRoutes } from '@/messages/routes'
+import { orgRoutes } from '@/orgs/routes'
+import { patientsRoutes } from '@/patients/routes'
+import { teamsRoutes } from '@/teams/routes'
+import { followTransitions } from './route-transitions'
+import type { AppRouter } from './routing'
+
+const routes: RouteRecordRaw[] = [
+  ...authRoutes,
+  ...messagesRoutes,
+  ...patientsRoutes,
+  ...casesRoutes,
+  ...teamsRoutes,
+  ...orgRoutes,
+  ...accountRoutes,
+  ...adminRoutes,
+  ...demoRoutes,
+  { path: '/:catchAll(.*)', redirect: '/' },
+]
+
+/** The router of the main app, without its guards. */
+export function createAppRouter(): AppRouter {
+  const history = createWebHistory()
+  const router = createRouter({ history, routes })
+  const customRouteData = followTransitions(router, history)
+  globalThis._history = history
+
+  return Object.assign(router, {
+    customRouteData,
+    adminAuths: Object.fromEntries(
+      router.getRoutes().flatMap(({ name, meta }) => (meta.adminAuths ? [[name, meta.adminAuths]] : [])),
+    ),
+    neverKeepAlive: router
+      .getRoutes()
+      .filter(({ meta }) => meta.neverKeepAlive)
+      .map(({ name }) => String(name)),
+
+    back(path = '/', method: 'push' | 'replace' = 'push') {
+      customRouteData.transition = 'bwd'
+      return history.state.back ? history.go(-1) : router[method](path)
+    },
+
+    async remove(path: string) {
+      customRouteData.transition = 'bwd'
+      if (history.state.back) {
+        // Going back takes a moment; the page before is not opened on the way.
+        const isBack = new Promise((resolve) => window.addEventListener('popstate', resolve, { once: true }))
+        history.go(-1, false)
+        await isBack
+      }
+      await router.replace(path)
+    },
+  })
+}

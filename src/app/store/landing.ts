@@ -1,0 +1,65 @@
+import { sameContent } from '@/core/records/upsertable'
+import type { MainRoot } from '@/core/root'
+
+declare global {
+  /** This page has just registered a new person. */
+  var newRegistration: boolean | undefined
+}
+
+/** Public pages that go on with their own business when a session is there. */
+const staying = [
+  'Confirm-Email',
+  'Confirm-Change-Email',
+  'Logout',
+  'App-Store',
+  'External-Login',
+  'Web Integration',
+]
+
+const orgPatience = 5000
+
+/** The path, if it leads to a page behind the sign-in. It may come from outside. */
+function privatePath({ $router }: MainRoot, path = ''): string | undefined {
+  const inside = path.replace(/^\/*/, '/')
+  const { path: page, meta } = $router.resolve(inside)
+  const isPublic = page === '/' || page.includes('/register') || meta.noLoginRequired
+  return isPublic ? undefined : inside
+}
+
+/** Whether the organisation takes people who come by its registration link or its single sign-on. */
+async function acceptsNewcomers(root: MainRoot, org_uid: string, isDirect: boolean): Promise<boolean> {
+  const late = new Promise<undefined>((resolve) => setTimeout(resolve, orgPatience))
+  const reply = await Promise.race([root.orgGet(org_uid), late])
+  if (!reply?.data) console.warn('The organisation could not be loaded:', reply?.error)
+  return !!(isDirect ? reply?.data?.allow_direct_registration : reply?.data?.sso_provisioning_token)
+}
+
+/** Where somebody goes who has just signed in; nothing when they stay where they are. */
+export async function landingPath(root: MainRoot): Promise<string | undefined> {
+  const { name, params, query } = root.$route
+  const isUpgrade = name === 'Register-Upgrade'
+  if (isUpgrade) return globalThis.newRegistration ? '/account/profile' : undefined
+  if (staying.includes(String(name))) return undefined
+
+  const opened = privatePath(root, root.initPath)
+  let target = opened ?? '/messages'
+  let setupPath = opened ?? '/account/profile'
+  const data = { ...root.userAttr.regoInitData }
+
+  const isDirect = name === 'Org-Registration'
+  if (isDirect || query.SAMLResponse) {
+    data.directOrgUid = String(params.org_uid ?? query.org_uid)
+    data.directValid = await acceptsNewcomers(root, data.directOrgUid, isDirect)
+    target = data.directValid ? `/orgs/${encodeURIComponent(data.directOrgUid)}` : '/account/profile'
+    setupPath = target
+  }
+
+  if (!root.regoComplete || !root.userObj.approved) {
+    const saved = privatePath(root, data.path)
+    target = saved ?? target
+    data.path = saved ?? setupPath
+  }
+  if (!data.path) return target
+  if (!sameContent(data, root.userAttr.regoInitData)) void root.userAttrAdd('regoInitData', data)
+  return root.buildInfo.appType === 'app' ? '/messages' : target
+}

@@ -1,0 +1,85 @@
+import type { MainRoot } from '@/core/root'
+import { rootMixin } from '@/core/root-mixin'
+import type { FilterPill } from './filter-pills'
+
+/** What one list is narrowed to. */
+export interface ListFilter {
+  /** The search text. */
+  textFind: string | null
+  /** Nothing for "All". */
+  selectFilter: FilterPill | null
+}
+
+type TextFilter = Pick<ListFilter, 'textFind'>
+
+/** The filters of all lists. They survive leaving a list, but not signing out. */
+export interface ListFiltersStore {
+  messagesFilterObj: ListFilter
+  casesFilterObj: ListFilter
+  claimedAndIncomingCasesFilterObj: ListFilter
+  patientsFilterObj: ListFilter
+  contactFilterObj: ListFilter
+  teamCasesFilterObj: ListFilter
+  tagsFilterObj: ListFilter
+  teamsFilterObj: TextFilter
+  orgsFilterObj: TextFilter
+
+  resetMessagesFilterObj(): void
+  resetCasesFilterObj(): void
+  resetClaimedAndIncomingCasesFilterObj(): void
+  resetPatientsFilterObj(): void
+  resetcontactFilterObj(): void
+  resetTeamCasesFilterObj(): void
+  resetTeamsFilterObj(): void
+  resetOrgsFilterObj(): void
+  resetAllFilters(): void
+}
+
+const noFilter = (): ListFilter => ({ textFind: null, selectFilter: null })
+const noText = (): TextFilter => ({ textFind: null })
+
+const noFilters = () => ({
+  messagesFilterObj: noFilter(),
+  casesFilterObj: noFilter(),
+  claimedAndIncomingCasesFilterObj: noFilter(),
+  patientsFilterObj: noFilter(),
+  contactFilterObj: noFilter(),
+  teamCasesFilterObj: noFilter(),
+  tagsFilterObj: noFilter(),
+  teamsFilterObj: noText(),
+  orgsFilterObj: noText(),
+})
+
+export const listFilters = rootMixin<ListFiltersStore, MainRoot>()({
+  data: noFilters,
+
+  methods: {
+    resetMessagesFilterObj() {
+      this.messagesFilterObj = noFilter()
+    },
+    resetCasesFilterObj() {
+      this.casesFilterObj = noFilter()
+    },
+    resetClaimedAndIncomingCasesFilterObj() {
+      this.claimedAndIncomingCasesFilterObj = noFilter()
+    },
+    resetPatientsFilterObj() {
+      this.patientsFilterObj = noFilter()
+    },
+    resetcontactFilterObj() {
+      this.contactFilterObj = noFilter()
+    },
+    resetTeamCasesFilterObj() {
+      this.teamCasesFilterObj = noFilter()
+    },
+    resetTeamsFilterObj() {
+      this.teamsFilterObj = noText()
+    },
+    resetOrgsFilterObj() {
+      this.orgsFilterObj = noText()
+    },
+    resetAllFilters() {
+      Object.assign(this, noFilters())
+    },
+  },
+})

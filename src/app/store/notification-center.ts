@@ -1,0 +1,87 @@
+import type { MainRoot } from '@/core/root'
+import { rootMixin } from '@/core/root-mixin'
+import { processHtmlTags } from '@/core/text'
+
+/** Something that waits for the user's decision. */
+export interface NotificationCenterItem {
+  path: string
+  /** Markup. */
+  text: string
+  /** Markup of a tag. */
+  label?: string
+  org_uid?: string
+  team_uid?: string
+}
+
+export interface NotificationCenterStore {
+  /** Invitations first, then requests, positions to set and teams without an administrator. */
+  readonly notificationCenter: NotificationCenterItem[]
+}
+
+const counted = (count: number, what: string) =>
+  `<span data-count-item="${count}"></span> ${what}${count > 1 ? 'S' : ''}`
+
+const requestsIn = (members: { level: string }[]) =>
+  members.filter(({ level }) => level === 'PENDING_REQUEST').length
+
+function orgItems({ myOrgs, userObj }: MainRoot) {
+  const items = { invites: [], requests: [], positions: [], withoutAdmin: [] } as Record<
+    'invites' | 'requests' | 'positions' | 'withoutAdmin',
+    NotificationCenterItem[]
+  >
+  for (const { org_uid, org_name, members, level, approved, org_teams_without_admin_count } of myOrgs) {
+    if (!members.length) continue
+    const path = `/orgs/${org_uid}`
+    const text = processHtmlTags(org_name ?? '')
+    const me = members.find(({ user_uid }) => user_uid === userObj.user_uid)
+    const requests = level === 'ADMIN' ? requestsIn(members) : 0
+
+    if (me?.level === 'PENDING_INVITE') items.invites.push({ path, text, org_uid, label: 'INVITED' })
+    if (approved && /^(ADMIN|MEMBER)/.test(me?.level ?? '') && !me!.org_position)
+      items.positions.push({
+        path,
+        text: `Set your position<span style="opacity: .7"> at ${text}</span>`,
+        org_uid,
+      })
+    if (requests)
+      items.requests.push({ path: `${path}/people`, text, org_uid, label: counted(requests, 'REQUEST') })
+    if (org_teams_without_admin_count)
+      items.withoutAdmin.push({
+        path: `${path}/teams?noadmin`,
+        text,
+        org_uid,
+        label: `${counted(org_teams_without_admin_count, 'TEAM')} WITHOUT ADMIN`,
+      })
+  }
+  return items
+}
+
+function teamItems({ myTeams }: MainRoot) {
+  const invites: NotificationCenterItem[] = []
+  const requests: NotificationCenterItem[] = []
+  for (const { team_uid, name, members, myLevel } of myTeams) {
+    const path = `/teams/${team_uid}`
+    const text = processHtmlTags(name ?? '')
+    const count = myLevel === 'ADMIN' ? requestsIn(members) : 0
+    if (myLevel === 'PENDING_INVITE') invites.push({ path, text, team_uid, label: 'INVITED' })
+    if (count) requests.push({ path: `${path}/people`, text, team_uid, label: counted(count, 'REQUEST') })
+  }
+  return { invites, requests }
+}
+
+export const notificationCenterMixin = rootMixin<NotificationCenterStore, MainRoot>()({
+  computed: {
+    notificationCenter() {
+      const orgs = orgItems(this)
+      const teams = teamItems(this)
+      return [
+        ...orgs.invites,
+        ...teams.invites,
+        ...orgs.requests,
+        ...teams.requests,
+        ...orgs.positions,
+        ...orgs.withoutAdmin,
+      ]
+    },
+  },
+})

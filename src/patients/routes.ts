@@ -1,0 +1,10 @@
+import type { RouteRecordRaw } from 'vue-router'
+import { blankPage } from '@/app/blank-view'
+
+export const patientsRoutes: RouteRecordRaw[] = [
+  { ...blankPage('/patients', 'Patients'), meta: { blankTitle: 'Patients' } },
+  blankPage('/patients/new', 'Patient-Create'),
+  blankPage('/patients/:patient_uid', 'Patient-View'),
+  blankPage('/patients/:patient_uid/edit', 'Patient-Edit'),
+  blankPage('/patients/:patient_uid/:action(refer|handover)/:mode(new|edit|add)', 'Patient-Out'),
+]

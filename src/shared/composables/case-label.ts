@@ -1,0 +1,38 @@
+import type { CaseRecord } from '@/core/records/cases'
+import type { Root } from '@/core/root'
+
+/** The badge that tells where a case stands. */
+export interface CaseBadge {
+  slug: 'CLOSED' | 'UNCLAIMED' | 'MY_CASE' | 'CLAIMED'
+  text?: string
+  icon?: string
+  class: string
+}
+
+/** `inTeam`: the badge stands in the team's own screens and speaks its words. */
+export function caseLabel(
+  { state, claimed_by, claimed_from_team }: Pick<CaseRecord, 'state' | 'claimed_by' | 'claimed_from_team'>,
+  team: { team_uid: string } | null | undefined,
+  root: Pick<Root, 'userObj'>,
+  inTeam = false,
+): CaseBadge {
+  const badge = (slug: CaseBadge['slug']) => ({ slug, class: `case-label--${slug}` })
+  const speaksToTeam = !!team && inTeam
+  if (state === 'CLOSED') return { ...badge('CLOSED'), icon: 'icon-cancel' }
+  if (!claimed_by) return { ...badge('UNCLAIMED'), text: speaksToTeam ? 'Unclaimed' : 'Pending' }
+
+  const isFromTeam = claimed_from_team === team?.team_uid
+  const claimedClasses = `case-label--CLAIMED${isFromTeam ? '' : ' case-label--CLAIMED_BY_OTHER'}`
+  if (isFromTeam && claimed_by === root.userObj.user_uid)
+    return {
+      slug: 'MY_CASE',
+      text: 'My Case',
+      icon: 'icon-star',
+      class: `case-label--MY_CASE ${claimedClasses}`,
+    }
+  return {
+    slug: 'CLAIMED',
+    class: claimedClasses,
+    ...(speaksToTeam ? { text: 'Claimed' } : { text: 'Active', icon: 'icon-star' }),
+  }
+}

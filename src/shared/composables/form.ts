@@ -1,0 +1,37 @@
+/** What the form messages read of a field; the rules come from `useRegle`. */
+export interface FieldState {
+  $invalid: boolean
+  /** Null until something has been entered. */
+  $value: unknown
+  $rules: Record<string, { $valid: boolean }>
+}
+
+/** "is-invalid" for a field that breaks a rule, "is-null" for one that nobody has filled in yet. */
+export function fieldClassName(
+  state: Pick<FieldState, '$invalid' | '$value'>,
+  force?: unknown,
+  prefix = '',
+): string {
+  const names = [(state.$invalid || force) && 'is-invalid', state.$value === null && 'is-null']
+  return names
+    .filter(Boolean)
+    .map((name) => prefix + name)
+    .join(' ')
+}
+
+/** Gives the listed fields another value where they have exactly the old one. */
+export function setValueIf<F extends object>(
+  fields: F,
+  value: unknown,
+  oldValue: unknown,
+  keys: (keyof F)[],
+): void {
+  for (const key of keys) if (fields[key] === oldValue) fields[key] = value as F[typeof key]
+}
+
+export function trimValues<F extends object>(fields: F, keys: (keyof F)[]): void {
+  for (const key of keys) {
+    const value = fields[key]
+    if (typeof value === 'string') fields[key] = value.trim() as F[typeof key]
+  }
+}

@@ -1,0 +1,41 @@
+import { defineComponent, h, nextTick } from 'vue'
+import { expect, test, vi } from 'vitest'
+import { getImg } from '../avatars'
+import { mount } from '../test-mount'
+import { usePicture } from './picture'
+
+vi.mock('../avatars', async (original) => ({ ...(await original<object>()), getImg: vi.fn() }))
+
+const Thumbnail = defineComponent({
+  props: { hash: String, uid: { type: String, default: 'leila' } },
+  setup(props) {
+    const picture = usePicture(() => ({ type: 'user_profile', uid: props.uid, hash: props.hash }))
+    return () => h('img', { src: picture.value.src })
+  },
+})
+
+test('a picture that comes late does not replace a newer one', async () => {
+  const answers: Record<string, (src: string) => void> = {}
+  vi.mocked(getImg).mockImplementation(
+    (url) => new Promise((resolve) => (answers[url.split('?')[1]!] = resolve)),
+  )
+  const { element, props } = mount(Thumbnail, { hash: 'old' })
+  props.hash = 'new'
+  await nextTick()
+  answers.new!('blob:new')
+  await vi.waitFor(() => expect(element.querySelector('img')!.src).toBe('blob:new'))
+  answers.old!('blob:old')
+  await nextTick()
+  await nextTick()
+  expect(element.querySelector('img')!.src).toBe('blob:new')
+})
+
+test('a missing picture is not asked for again by each new thumbnail', async () => {
+  vi.mocked(getImg).mockReset().mockRejectedValue(new Error('404'))
+  for (let drawn = 0; drawn < 3; drawn++) {
+    const { app, element } = mount(Thumbnail, { uid: 'nobody' })
+    await vi.waitFor(() => expect(element.querySelector('img')!.src).toContain('path'))
+    app.unmount()
+  }
+  expect(getImg).toHaveBeenCalledOnce()
+})

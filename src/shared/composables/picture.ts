@@ -1,0 +1,101 @@
+import { computed, shallowReactive, watch } from 'vue'
+import { perRoot } from '@/core/per-root'
+import { useRoot } from '@/core/root'
+import type { PictureType } from '../avatars'
+import { colorsOf, getImg, placeholderGen, whiteFigure } from '../avatars'
+
+export interface PictureOf {
+  type: PictureType
+  uid: string
+  /** Changes with the picture. */
+  hash: string | null | undefined
+}
+
+interface Answer {
+  url: string
+  /** Missing when the picture could not be had. */
+  src?: string
+  time: number
+}
+
+/** By type and uid, for all thumbnails of the page; each follows its own entry only. */
+const answers = shallowReactive(new Map<string, Answer>())
+/** The address that was asked for last: a picture that comes late must not replace a newer one. */
+const newest = new Map<string, string>()
+const waiting = new Set<string>()
+
+/** Long lists are drawn anew with every key of their filter: a missing picture is not asked for each time. */
+const retryAfter = 60_000
+/** Starting hundreds of requests at once would hold up the page. */
+const mostWorkers = 12
+let workers = 0
+
+async function work(): Promise<void> {
+  if (workers === mostWorkers) return
+  workers++
+  for (const subject of waiting) {
+    waiting.delete(subject)
+    const url = newest.get(subject)!
+    const src = await getImg(url, 'force-cache').catch(() => undefined)
+    if (url === newest.get(subject)) answers.set(subject, { url, src, time: Date.now() })
+  }
+  workers--
+}
+
+function load(subject: string, url: string): void {
+  const known = answers.get(subject)
+  if (known?.url === url && (known.src || Date.now() - known.time < retryAfter)) return
+  newest.set(subject, url)
+  waiting.add(subject)
+  void work()
+}
+
+/** One registration serves all thumbnails. */
+const followUploads = perRoot((root) => {
+  root.when(root, 'force-image-update', (uid) => {
+    for (const [subject, { url, src }] of [...answers]) {
+      if (src || !subject.endsWith(uid)) continue
+      answers.delete(subject)
+      load(subject, url)
+    }
+  })
+  return true
+})
+
+const loading = { src: placeholderGen(), background: undefined }
+
+const figures = {
+  user_profile: whiteFigure('user_profile'),
+  group_image: whiteFigure('group_image'),
+  team_image: whiteFigure('team_image'),
+  org_image: whiteFigure('org_image'),
+}
+
+function standIn({ type, uid }: PictureOf) {
+  const direction = type === 'group_image' ? 'to bottom right' : 'to bottom'
+  return { src: figures[type], background: `linear-gradient(${direction}, ${colorsOf(uid).join()})` }
+}
+
+/** The picture of a person, a group, a team or an organisation, with stand-ins until it is there. */
+export function usePicture(of: () => PictureOf | undefined) {
+  const root = useRoot()
+  followUploads(root)
+
+  const picture = computed(of)
+  const subject = computed(() => picture.value && `${picture.value.type}/${picture.value.uid}`)
+  const hash = computed(() => picture.value?.hash)
+  watch(
+    [subject, hash],
+    () => {
+      const query = hash.value ? `?${hash.value}` : ''
+      if (subject.value) load(subject.value, `${root.config.apiHost}/store/${subject.value}${query}`)
+    },
+    { immediate: true },
+  )
+
+  return computed(() => {
+    const answer = subject.value && answers.get(subject.value)
+    if (!answer) return loading
+    return answer.src ? { src: answer.src, background: undefined } : standIn(picture.value!)
+  })
+}

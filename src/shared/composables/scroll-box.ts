@@ -1,0 +1,176 @@
+import type { ShallowRef } from 'vue'
+import { onBeforeUnmount, onMounted, shallowReactive } from 'vue'
+import { prefersReducedMotion } from '../reduced-motion'
+
+/** What a scroll box is asked to show: an edge, an element in it, a position; or nothing, to change the lock only. */
+export type ScrollTarget = 'top' | 'bottom' | Element | number | null | undefined
+
+export interface ScrollBoxOptions {
+  /** Holds the box still until the next call without it. */
+  lock?: boolean
+  /** Waits until the content has been quiet for this many milliseconds (true: one). */
+  wait?: number | boolean
+  /** Anything but "smooth", the default, jumps. */
+  behavior?: ScrollBehavior
+  /** Room left above an element. */
+  topOffset?: number
+  left?: number
+}
+
+export interface ScrollBoxUpdate {
+  /** "scroll", "resize", "mutation", 0 or what the caller of `updateData` gave. */
+  type: string | 0
+  srcEvent?: unknown
+  target: { scrollTop: number; scrollLeft: number }
+}
+
+export interface ScrollBoxState {
+  /** 0 at the top; in a chat 0 at the bottom, and negative above it. */
+  scrollTop: number
+  scrollHeight: number
+  /** How far the box can scroll. */
+  scrollTotal: number
+  /** Where "top" and "bottom" lie for the browser. */
+  scrollStart: number
+  scrollEnd: number
+  scrollRect: DOMRect | undefined
+  atTop: boolean | undefined
+  atBottom: boolean | undefined
+  lockScroll: boolean
+}
+
+/** What the owner of a scroll box reaches through a template ref. */
+export interface ScrollBoxHandle extends Readonly<ScrollBoxState> {
+  scrollTo(target?: ScrollTarget, options?: ScrollBoxOptions): void
+  scrollToBottom(): void
+  /** Reads the position anew; unless the type is "scroll", the layout too. */
+  updateData(event?: { type: string }): void
+  /** Calls once, when the box has gone the delay (20 ms unless given) without an update. */
+  onUpdateDataFinal(callback: () => void, delay?: number | boolean): void
+}
+
+/** The longest wait for content that never changes. */
+const unchangedDelay = 100
+
+const measuringKinds: (string | 0)[] = ['resize', 'mutation', 0]
+
+export function useScrollBox(
+  scroller: Readonly<ShallowRef<HTMLElement | null>>,
+  {
+    isChat,
+    isFlipped,
+    updated,
+  }: {
+    /** The content grows upwards from the bottom. */
+    isChat: boolean
+    /** A chat whose scroller stands on its head, since iOS counts from the top only. */
+    isFlipped: boolean
+    updated(update: ScrollBoxUpdate): void
+  },
+) {
+  const state = shallowReactive<ScrollBoxState>({
+    scrollTop: 0,
+    scrollHeight: 0,
+    scrollTotal: 0,
+    scrollStart: 0,
+    scrollEnd: 0,
+    scrollRect: undefined,
+    atTop: undefined,
+    atBottom: undefined,
+    lockScroll: false,
+  })
+  const sign = isFlipped ? -1 : 1
+
+  let quiet: { callback: () => void; delay: number } | undefined
+  let quietTimer: ReturnType<typeof setTimeout> | undefined
+
+  function awaitQuiet(delay: number) {
+    clearTimeout(quietTimer)
+    quietTimer = setTimeout(() => {
+      const callback = quiet?.callback
+      quiet = undefined
+      callback?.()
+    }, delay)
+  }
+
+  function onUpdateDataFinal(callback: () => void, delay: number | boolean = 20) {
+    quiet = { callback, delay: Number(delay) }
+    awaitQuiet(Math.max(quiet.delay, unchangedDelay))
+  }
+
+  function measure(element: HTMLElement) {
+    state.scrollHeight = Math.floor(element.scrollHeight)
+    state.scrollRect = element.getBoundingClientRect()
+    state.scrollTotal = Math.abs(element.scrollHeight - element.clientHeight)
+    state.scrollStart = isChat ? -state.scrollTotal * sign : 0
+    state.scrollEnd = isChat ? 0 : state.scrollTotal
+  }
+
+  function update(type: string | 0, srcEvent?: unknown) {
+    const element = scroller.value
+    if (!element) return
+    state.scrollTop = Math.floor(element.scrollTop * sign)
+    if (measuringKinds.includes(type)) measure(element)
+    state.atTop = state.scrollTop <= state.scrollStart * sign + 5
+    state.atBottom = state.scrollTop + 20 >= state.scrollEnd
+    if (quiet) awaitQuiet(quiet.delay)
+    updated({ type, srcEvent, target: { scrollTop: state.scrollTop, scrollLeft: element.scrollLeft } })
+  }
+
+  function positionOf(target: ScrollTarget, element: HTMLElement): number | undefined {
+    if (target === 'top') return state.scrollStart
+    if (target === 'bottom') return state.scrollEnd
+    if (typeof target === 'number') return target
+    if (!(target instanceof Element)) return undefined
+    const distance = target.getBoundingClientRect().top - element.getBoundingClientRect().top
+    return element.scrollTop + distance * sign
+  }
+
+  function scrollTo(target?: ScrollTarget, options: ScrollBoxOptions = {}) {
+    const { lock, wait, behavior = 'smooth', topOffset = 0, left, ...rest } = options
+    if (lock) state.lockScroll = true
+    if (wait) {
+      return onUpdateDataFinal(() => scrollTo(target, { ...rest, behavior, topOffset, left }), wait)
+    }
+    if (!lock) state.lockScroll = false
+    const element = scroller.value
+    if (target === null || target === undefined || !element) return
+
+    measure(element)
+    const position = positionOf(target, element)
+    if (position === undefined || Number.isNaN(position))
+      return console.warn('failed to get target `top` value from `target`: ', target)
+    const [least, most] = [state.scrollStart, state.scrollEnd].sort((a, b) => a - b) as [number, number]
+    const isStill = behavior !== 'smooth' || prefersReducedMotion()
+    element.scrollTo({
+      top: Math.min(most, Math.max(least, position - topOffset * sign)),
+      left: left ?? element.scrollLeft,
+      behavior: isStill ? 'instant' : 'smooth',
+    })
+  }
+
+  // Sizes are reported once a frame, when the layout is done anyway.
+  const sizes = new ResizeObserver((entries) =>
+    update(entries.some(({ target }) => target === scroller.value) ? 'resize' : 'mutation', entries),
+  )
+
+  onMounted(() => {
+    const element = scroller.value!
+    element.addEventListener('scroll', (event) => update('scroll', event), { passive: true })
+    sizes.observe(element)
+    sizes.observe(element.firstElementChild!)
+    update(0)
+  })
+
+  onBeforeUnmount(() => {
+    sizes.disconnect()
+    clearTimeout(quietTimer)
+  })
+
+  return {
+    state,
+    scrollTo,
+    onUpdateDataFinal,
+    updateData: (event?: { type: string }) => update(event?.type ?? 0, event),
+  }
+}

@@ -1,0 +1,32 @@
+import type { ObjectDirective } from 'vue'
+import { clickGap } from '@/core/document-root'
+
+export interface FastclickSettings {
+  /** Lets the next press follow at once. */
+  noClickGap?: boolean
+}
+
+/** `target` is the element that carries the directive. */
+export interface FastclickEvent extends Event {
+  srcEvent: MouseEvent
+}
+
+declare module '@vue/runtime-dom' {
+  interface HTMLAttributes {
+    onFastclick?(event: FastclickEvent): void
+  }
+}
+
+/** Presses for rows that close what they stand in: after a touch the page takes no input for a moment. */
+export const vFastclick: ObjectDirective<HTMLElement, FastclickSettings | null | undefined> = {
+  created(element, binding, vnode) {
+    if (!vnode.props?.onFastclick) console.warn('fastclick directive - @fastclick event missing')
+    const settings = binding
+    element.addEventListener('click', (srcEvent) => {
+      srcEvent.stopImmediatePropagation()
+      const isTouch = (srcEvent as PointerEvent).pointerType === 'touch'
+      if (isTouch && !settings.value?.noClickGap) clickGap()
+      element.dispatchEvent(Object.assign(new Event('fastclick'), { srcEvent }))
+    })
+  },
+}

@@ -1,0 +1,19 @@
+const stops = 'a[href], button, input, select, textarea, [contenteditable="true"], [tabindex]'
+
+const canBeReached = (element: HTMLElement) =>
+  element.tabIndex >= 0 &&
+  !element.matches(':disabled, [inert] *') &&
+  element.checkVisibility({ visibilityProperty: true })
+
+/** What lies over the page keeps the keyboard: after its last stop comes its first. */
+export function keepFocusInside(event: KeyboardEvent): void {
+  if (event.key !== 'Tab') return
+  const element = event.currentTarget as HTMLElement
+  const reachable = [...element.querySelectorAll<HTMLElement>(stops)].filter(canBeReached)
+  const [first, last] = [reachable[0], reachable.at(-1)]
+  const active = document.activeElement
+  const isAtEdge = event.shiftKey ? active === first || active === element : active === last
+  if (first && !isAtEdge) return
+  event.preventDefault()
+  ;(event.shiftKey ? last : first)?.focus()
+}

@@ -1,0 +1,98 @@
+import { isUnknownHost } from '@/core/build-info'
+import { persist } from '@/core/persist'
+import type { Root } from '@/core/root'
+import { rootMixin } from '@/core/root-mixin'
+import { Prompt } from '../prompt'
+
+export interface AppSharedStore {
+  /** The page has settled enough for its screens to be drawn. */
+  ready: boolean
+}
+
+const settleTime = 500
+
+/** A link to the app itself stays in the app: a person, team or organisation opens beside the screen that is shown. */
+function openInApp(root: Root, event: MouseEvent) {
+  const link = (event.target as Element).closest('a[href]')
+  // Other tabs and windows are the browser's.
+  if (!link || event.defaultPrevented || event.ctrlKey || event.metaKey || event.shiftKey) return
+  const { type, path, route } = root.zoziParseURI(link.getAttribute('href')!)
+  if (!path) return
+  event.preventDefault()
+  const { contact_uid, org_uid, team_uid } = (route?.params ?? {}) as Record<string, string>
+  const { globalModals } = root
+  if (type === 'preview-user') globalModals.profilePreviewUID = contact_uid
+  else if (type === 'preview-org') globalModals.orgPreviewUID = org_uid
+  else if (type === 'preview-team') globalModals.teamPreviewUID = team_uid
+  else void root.$router.push(path)
+}
+
+export const appSharedMixin = rootMixin<AppSharedStore>()({
+  data: () => ({ ready: false }),
+
+  beforeCreate() {
+    this.$prompt = Prompt
+  },
+
+  mounted() {
+    document.addEventListener('click', (event) => openInApp(this, event))
+    setTimeout(() => {
+      this.ready = true
+      this.addRootClass('ready')
+    }, settleTime)
+  },
+})
+
+/** Tells the styles what the page runs on. */
+function markDocument({ config, isMobile }: Root) {
+  const { appType, android, iOS, safari, windows } = config.buildInfo
+  const webviewType = android ? 'android' : iOS ? 'ios' : 'browser'
+  Object.assign(document.documentElement.dataset, { appType, webviewType })
+  const marks = {
+    iPad: iOS === 'iPad',
+    'safari-desktop': webviewType === 'browser' && safari,
+    windows,
+    'is-mobile': isMobile,
+    'is-desktop': !isMobile,
+  }
+  for (const [name, isSet] of Object.entries(marks)) document.documentElement.classList.toggle(name, !!isSet)
+}
+
+function publishOldName(name: string, value: unknown, advice: string) {
+  const get = () => {
+    console.error(advice)
+    return value
+  }
+  Object.defineProperty(window, name, { configurable: true, get })
+}
+
+/** For whoever looks at a test host from the browser's console. */
+function publishRoot(root: Root) {
+  const { actualHost, isProdHost } = root.config
+  const forced = 'qe:forceMount'
+  if (isUnknownHost(actualHost) || (isProdHost && !persist.getItem(forced))) return
+  if (!isProdHost) persist.setItem(forced, true)
+  root.when(root, 'initialized', () => {
+    if (root.isMicrosoftTeams) return
+    Object.assign(window, { root, router: root.$router })
+    publishOldName('bus', root, 'DEPRECATED: `window.bus` just use `window.root` instance')
+    publishOldName('vrouter', root.$router, 'use window.router')
+  })
+}
+
+/** What every page of the client does with its document. */
+export const createSharedMixin = rootMixin<object>()({
+  watch: {
+    '$route.fullPath'(this: Root) {
+      this.clickGap()
+    },
+  },
+
+  created() {
+    markDocument(this)
+  },
+
+  mounted() {
+    publishRoot(this)
+  },
+})

@@ -1,0 +1,50 @@
+import { rootMixin } from '@/core/root-mixin'
+
+/** Work in progress, by the names that its screens give it. */
+export interface LoaderStore {
+  /** Each key once, the latest last. */
+  loadingState: string[]
+  /** Too long on their way for the page to wait, but still without an end. */
+  givenUpLoading: string[]
+  /** When the latest key was switched on. */
+  lastLoading: number | null
+  showLoading: boolean
+
+  /** Switches a key on or off. `loading(false)` stops waiting for all of them. */
+  loading(key: string | boolean, on?: boolean): void
+  /** Until its owner switches the key off, however long that takes: forms send nothing twice meanwhile. */
+  isLoading(key: string): boolean
+}
+
+const without = (keys: string[], key: string) => keys.filter((other) => other !== key)
+
+export const loader = rootMixin<LoaderStore>()({
+  data: () => ({ loadingState: [], givenUpLoading: [], lastLoading: null }),
+
+  computed: {
+    showLoading() {
+      return this.loadingState.length > 0
+    },
+  },
+
+  methods: {
+    loading(key, on) {
+      if (key === true) return
+      if (key === false) {
+        this.givenUpLoading = [...this.givenUpLoading, ...this.loadingState]
+        this.loadingState = []
+        this.lastLoading = null
+        return
+      }
+      this.loadingState = without(this.loadingState, key)
+      this.givenUpLoading = without(this.givenUpLoading, key)
+      if (!on) return
+      this.loadingState.push(key)
+      this.lastLoading = Date.now()
+    },
+
+    isLoading(key) {
+      return this.loadingState.includes(key) || this.givenUpLoading.includes(key)
+    },
+  },
+})

@@ -1,0 +1,81 @@
+import { rootMixin } from '@/core/root-mixin'
+
+/** Something that is deleted after its name was typed. */
+export interface DeleteRequest {
+  /** Markup. */
+  title?: string
+  /** Markup. */
+  desc?: string
+  validate?: { expected: string; label?: string }
+  deleteFn(): unknown
+}
+
+/** A slot that holds a value shows its modal; emptying it closes the modal. */
+export interface GlobalModals {
+  profilePreviewUID?: string | null
+  teamPreviewUID?: string | null
+  orgPreviewUID?: string | null
+  newMessage: boolean | null
+  /** The organisation or team that people are invited to. */
+  orgInvite?: string | null
+  teamInvite?: string | null
+  /** The team in whose name anyone can be written to. */
+  teamCaseOutgoingUID?: string | null
+  showCasePrintBrowerPrompt: boolean
+  deleteEntityModalData: DeleteRequest | null
+}
+
+/** The modals that any screen can open, and the stack of all open ones. */
+export interface ModalsStore {
+  globalModals: GlobalModals
+  /** Ids in opening order; the last one is on top. */
+  openModals: string[]
+  /** Ids that the next `requestEscModals` spares. */
+  keepAliveModals: string[]
+  closingModals: boolean
+  /** Asks every open modal to close. */
+  requestEscModals(): void
+}
+
+const closingTime = 300
+
+export const modals = rootMixin<ModalsStore>()({
+  data: () => ({
+    globalModals: {
+      profilePreviewUID: null,
+      teamPreviewUID: null,
+      orgPreviewUID: null,
+      newMessage: null,
+      orgInvite: null,
+      teamInvite: null,
+      teamCaseOutgoingUID: null,
+      showCasePrintBrowerPrompt: false,
+      deleteEntityModalData: null,
+    },
+    openModals: [],
+    keepAliveModals: [],
+    closingModals: false,
+  }),
+
+  created() {
+    document.addEventListener('keydown', (event) => {
+      const top = this.openModals.at(-1)
+      if (event.key === 'Escape' && top && !document.querySelector('.prompt-outer'))
+        this.trigger('esc-modal', top)
+    })
+  },
+
+  methods: {
+    requestEscModals() {
+      if (this.closingModals) return
+      this.closingModals = true
+      for (const id of [...this.openModals].reverse()) {
+        if (!this.keepAliveModals.includes(id)) setTimeout(() => this.trigger('esc-modal', id))
+      }
+      setTimeout(() => {
+        this.closingModals = false
+        this.keepAliveModals = []
+      }, closingTime)
+    },
+  },
+})

@@ -1,0 +1,32 @@
+import type { Component } from 'vue'
+import { createApp, h, reactive } from 'vue'
+import { whenTrigger } from '@/core/event-bus'
+import { sanitizeHTML } from '@/core/sanitize'
+
+/** Mounts one component below a root that has these members. */
+export function mount<P extends object>(
+  component: Component,
+  given: P,
+  members: object = {},
+  slots?: Record<string, (scope: never) => unknown>,
+) {
+  const props = reactive({ ...given }) as P
+  const element = document.createElement('div')
+  document.body.replaceChildren(element)
+  const app = createApp({
+    mixins: [
+      {
+        beforeCreate(this: { config: object }) {
+          this.config = { apiHost: 'http://server.test', buildInfo: { appType: 'web' } }
+        },
+      },
+      whenTrigger,
+      { data: () => ({ clickGap: () => {}, ...members }) },
+    ],
+    render: () => h(component, { ...props }, slots),
+  })
+  app.config.globalProperties.$shtml = sanitizeHTML
+  app.directive('tooltip', {})
+  app.mount(element)
+  return { app, props, element }
+}

@@ -1,0 +1,88 @@
+import type { App, ObjectDirective } from 'vue'
+
+export interface TooltipOptions {
+  /** Without it there is no tooltip. */
+  content?: string | null
+  placement?: string
+  theme?: string
+  /** Shows the tooltip at once. */
+  _autoShow?: boolean
+  /** Switches the tooltip off; a number, only for so many milliseconds. */
+  _disabled?: boolean | number
+  /** Any other option of the tooltip library. */
+  [option: string]: unknown
+}
+
+type Value = TooltipOptions | null | undefined
+
+interface Tooltip {
+  options: Record<string, unknown>
+  /** The library looks after it. */
+  isAwake: boolean
+  pause?: ReturnType<typeof setTimeout>
+}
+
+const tooltips = new WeakMap<HTMLElement, Tooltip>()
+const sides = ['top', 'right', 'bottom', 'left']
+
+/** The library is heavy and most tooltips are never seen, so that it comes with the first that is. */
+async function draw(element: HTMLElement, isShown = false) {
+  const { vTooltip } = await import('./tooltip-popper')
+  const tooltip = tooltips.get(element)
+  if (!tooltip) return
+  tooltip.isAwake = true
+  vTooltip.updated(element, { value: { ...tooltip.options, ...(isShown && { shown: true }) }, modifiers: {} })
+}
+
+function wake({ currentTarget }: Event) {
+  const element = currentTarget as HTMLElement
+  if (tooltips.get(element)?.isAwake === false) void draw(element, true)
+}
+
+function update(element: HTMLElement, value: Value, side = '') {
+  const { content, theme, _autoShow, _disabled, ...options } = value ?? {}
+  if (value && !content && element.title)
+    console.warn('The title of an element is no tooltip; give the text as content', element)
+  const tooltip = tooltips.get(element) ?? { options: {}, isAwake: false }
+  tooltips.set(element, tooltip)
+  tooltip.options = {
+    content,
+    theme: theme === 'zozi-pink' ? theme : 'zozi-blue',
+    placement: sides.includes(side) ? side : undefined,
+    disabled: !!_disabled,
+    ...options,
+  }
+  clearTimeout(tooltip.pause)
+  if (typeof _disabled === 'number')
+    tooltip.pause = setTimeout(() => update(element, { ...value, _disabled: false }, side), _disabled)
+  const isShown = !!_autoShow && !_disabled
+  if (tooltip.isAwake || isShown) void draw(element, isShown)
+}
+
+const directive: ObjectDirective<HTMLElement, Value> = {
+  mounted(element, { value, arg }) {
+    update(element, value, arg)
+    element.addEventListener('pointerenter', wake)
+    element.addEventListener('focusin', wake)
+  },
+  updated: (element, { value, arg }) => update(element, value, arg),
+  async beforeUnmount(element) {
+    const tooltip = tooltips.get(element)
+    clearTimeout(tooltip?.pause)
+    tooltips.delete(element)
+    if (tooltip?.isAwake) (await import('./tooltip-popper')).vTooltip.beforeUnmount(element)
+  },
+}
+
+declare module 'vue' {
+  interface GlobalDirectives {
+    vTooltip: typeof directive
+  }
+}
+
+/** `v-tooltip:right="{ content: 'Back' }"`. */
+export const TooltipPlugin = {
+  install(app: App, { ENABLED }: { ENABLED: boolean }) {
+    app.directive('tooltip', ENABLED ? directive : {})
+  },
+}

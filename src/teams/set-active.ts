@@ -1,0 +1,12 @@
+import type { KnownTeam } from '@/core/records/teams'
+import type { Root } from '@/core/root'
+
+/** Asks whether the user wants to take part in the team again. */
+export function requestSetActive(root: Root, { team_uid }: Pick<KnownTeam, 'team_uid'>): void {
+  root.$prompt
+    .yesNo(
+      'Set Active?',
+      'Are you sure you want to set <br>your status to <strong>Active</strong> on this team?',
+    )
+    .yes(async () => root.succeeded(await root.teamSetActive(team_uid, true)))
+}

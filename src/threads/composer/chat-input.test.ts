@@ -1,0 +1,71 @@
+import { createApp, h, nextTick } from 'vue'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { persist } from '@/core/persist'
+import ChatInput from './ChatInput.vue'
+
+beforeEach(() => {
+  persist.user = 'amelia'
+  localStorage.clear()
+})
+afterEach(() => document.body.replaceChildren())
+
+/** A composer in a page; `write` plays what typing does. */
+async function open(props: object = {}) {
+  const submit = vi.fn()
+  const app = createApp({
+    data: () => ({ wsConnected: true, config: { buildInfo: { appType: 'web' } } }),
+    render: () => h(ChatInput, { storeKey: 'ward-7b', onSubmit: submit, ...props }),
+  })
+  app.mount(document.body.appendChild(document.createElement('div')))
+  await nextTick()
+  const field = document.querySelector<HTMLElement>('.chat-input__field')!
+  return {
+    submit,
+    field,
+    close: () => app.unmount(),
+    write(text: string) {
+      field.textContent = text
+      field.dispatchEvent(new Event('input'))
+    },
+    async send() {
+      document.querySelector<HTMLElement>('[data-qe-new="action:send"]')!.click()
+      await nextTick()
+    },
+  }
+}
+
+it('keeps a text that was not sent for the next time, but not one that was', async () => {
+  const first = await open()
+  first.write('Potassium 5.9 & rising')
+  first.close()
+
+  const second = await open()
+  expect(second.field.textContent).toBe('Potassium 5.9 & rising')
+  await second.send()
+  expect(second.submit).toHaveBeenCalledWith('Potassium 5.9 & rising')
+  expect(second.field.textContent).toBe('')
+  second.close()
+
+  expect((await open()).field.textContent).toBe('')
+})
+
+it('holds the text until the host has accepted it', async () => {
+  const answers = [false, true]
+  const beforeSubmit = vi.fn(async () => answers.shift())
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  const { field, submit, write, send } = await open({ beforeSubmit })
+  write('Stop heparin')
+
+  await send()
+  await send()
+  await vi.advanceTimersByTimeAsync(500)
+  expect(beforeSubmit).toHaveBeenCalledOnce()
+  expect(submit).not.toHaveBeenCalled()
+  expect(field.textContent).toBe('Stop heparin')
+
+  await send()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(submit).toHaveBeenCalledOnce()
+  expect(field.textContent).toBe('')
+  vi.useRealTimers()
+})

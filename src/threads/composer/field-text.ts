@@ -1,0 +1,99 @@
+import { revertEmoji, revertHtmlTags } from '@/core/text'
+
+/** Stands behind an inserted mention, so that the caret has a place there. */
+export const zeroWidthSpace = '\u200b'
+
+export const isBlank = (text: string): boolean => /^[\s\u200b]*$/.test(text)
+
+/** Any text as markup that shows just this text. */
+const tagParser = (text: string): string =>
+  text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
+
+/**
+ * The text that the field shows, with the tokens of its mentions. Browsers write a line break as a
+ * character, an element or a block of its own; where it ends a block it shows no line and is none.
+ */
+export function textOfField(field: Node): string {
+  let text = ''
+  let line: 'none' | 'open' | 'ended' = 'none'
+
+  const write = (part: string) => {
+    text += line === 'ended' ? `\n${part}` : part
+    line = 'open'
+  }
+  const breakLine = () => {
+    write('')
+    line = 'ended'
+  }
+  const endBlock = () => {
+    if (line === 'open') line = 'ended'
+  }
+  const read = (node: Node) => {
+    if (node.nodeType === Node.TEXT_NODE) {
+      for (const [i, part] of node.nodeValue!.split('\n').entries()) {
+        if (i) breakLine()
+        if (part) write(part)
+      }
+    } else if (node.nodeName === 'BR') {
+      breakLine()
+    } else {
+      const isBlock = /^(DIV|P)$/.test(node.nodeName)
+      if (isBlock) endBlock()
+      node.childNodes.forEach(read)
+      if (isBlock) endBlock()
+    }
+  }
+  field.childNodes.forEach(read)
+  return text.replaceAll(zeroWidthSpace, '') && text
+}
+
+/** A name that cannot be taken apart; it reads as the token that it stands for. */
+const chip = (attributes: string, before: string, shown: string) =>
+  `<span contenteditable="false" ${attributes}><span hidden>${before}</span>${shown}<span hidden>}</span></span>`
+
+const userToken = /(\{@user_uid:[0-9a-f-]{36}:)([^}]+)\}/g
+const groupToken = /(\{@(?:all|online):(\d*):[0-9a-f,-]*:)([^}]+)\}/g
+
+/** The text of a draft or a message as content of the field. */
+export function parseRawValue(text: string): string {
+  const isEmoji = /^\{emoji:[^}]*\}$/.test(text)
+  const shown = revertHtmlTags(isEmoji ? revertEmoji(text) : text)
+    .replaceAll(` ${zeroWidthSpace} `, ' ')
+    .replaceAll(zeroWidthSpace, '')
+  const markup = tagParser(shown)
+    .replace(userToken, (_, before, name) => chip('class="mention"', before, name))
+    .replace(groupToken, (_, before, count, label) => {
+      const badge = `<span class="show-zero" data-count-item="${count}"></span>`
+      return chip(`class="mention group" data-length="${count}"`, before, label + badge)
+    })
+  // The last line is seen only when something stands in it.
+  return shown.endsWith('\n') ? `${markup}<br>` : markup
+}
+
+/** Puts markup in the place of the selection, so that the browser can undo it. */
+const insertMarkup = (markup: string) => document.execCommand('insertHTML', false, markup)
+
+export function insertTextAtCursor(text: string): void {
+  const lines = text.replace(/\r\n?/g, '\n')
+  const body = lines.replace(/\n+$/, '')
+  if (body) insertMarkup(tagParser(body))
+  for (let i = body.length; i < lines.length; i++) document.execCommand('insertLineBreak')
+}
+
+/** The mention and the blanks around it are one piece for the caret. */
+export const insertMention = (token: string): void =>
+  void insertMarkup(`<span contenteditable="false"> ${parseRawValue(token)} </span>${zeroWidthSpace}`)
+
+/** Takes back the mention before the caret together with the unseen character behind it. */
+export function deleteMention(): boolean {
+  const { anchorNode: node, anchorOffset: offset, isCollapsed } = getSelection()!
+  const mention = node?.previousSibling
+  const isBehind = isCollapsed && node instanceof Text && node.data.slice(0, offset) === zeroWidthSpace
+  if (!isBehind || !(mention instanceof HTMLElement) || mention.isContentEditable) return false
+  const range = document.createRange()
+  range.setStartBefore(mention)
+  range.setEnd(node, offset)
+  getSelection()!.removeAllRanges()
+  getSelection()!.addRange(range)
+  return document.execCommand('delete')
+}

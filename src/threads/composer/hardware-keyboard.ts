@@ -1,0 +1,31 @@
+import { onBeforeUnmount, ref } from 'vue'
+import type { BuildInfo } from '@/core/build-info'
+
+/** An on-screen keyboard makes it smaller by more than the bars of a browser do. */
+const freeHeight = () => window.visualViewport?.height ?? window.innerHeight
+const bars = 100
+
+/** Tells whether a touch device is typed on with a real keyboard: then none comes up on the screen. */
+export function useHardwareKeyboard({ iOS }: BuildInfo) {
+  /** A tablet shows a bar of shortcuts over the end of the page. */
+  const iPadPadding = ref(false)
+  let heightAtFocus = 0
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  // The second limit is for a keyboard that was there before, for another field.
+  const isReal = () => freeHeight() > Math.max(heightAtFocus - bars, window.innerHeight * 0.75)
+
+  function focused() {
+    heightAtFocus = freeHeight()
+    clearTimeout(timer)
+    timer = setTimeout(() => (iPadPadding.value = iOS === 'iPad' && isReal()), 250)
+  }
+
+  function blurred() {
+    clearTimeout(timer)
+    iPadPadding.value = false
+  }
+
+  onBeforeUnmount(blurred)
+  return { isReal, iPadPadding, focused, blurred }
+}

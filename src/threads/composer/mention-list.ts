@@ -1,0 +1,72 @@
+import type { Ref } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
+import type { KnownUser } from '@/core/records/people'
+import { insertMention } from './field-text'
+import type { Mention } from './mentions'
+import { displayMentionsPool, mentionToken } from './mentions'
+
+/** The "@" and what stands between it and the caret. */
+function queryAtCaret(field: HTMLElement): Range | undefined {
+  const selection = getSelection()
+  const node = selection?.anchorNode
+  if (!selection?.isCollapsed || !(node instanceof Text) || !field.contains(node)) return undefined
+  const before = node.data.slice(0, selection.anchorOffset)
+  const start = before.lastIndexOf('@')
+  // An address such as "amelia@…" mentions nobody.
+  if (start < 0 || /[\p{L}\p{N}]$/u.test(before.slice(0, start)) || /^@\s/.test(before.slice(start)))
+    return undefined
+  const range = document.createRange()
+  range.setStart(node, start)
+  range.setEnd(node, before.length)
+  return range
+}
+
+/** Who can be put in the place of the "@" before the caret. */
+export function useMentionList(field: Ref<HTMLElement | null>, pool: () => KnownUser[] | null) {
+  const query = shallowRef<Range>()
+  const name = ref('')
+  const current = ref(0)
+
+  const everybody = computed(() => displayMentionsPool(pool()))
+  const mentions = computed(() =>
+    query.value
+      ? everybody.value.filter(({ fullName }) => fullName && fullName.toLowerCase().includes(name.value))
+      : [],
+  )
+
+  /** To be called whenever something was written. */
+  function follow() {
+    query.value = field.value && pool() ? queryAtCaret(field.value) : undefined
+    const wanted = query.value?.toString().slice(1).toLowerCase() ?? ''
+    if (wanted !== name.value) current.value = 0
+    name.value = wanted
+  }
+
+  function close() {
+    query.value = undefined
+  }
+
+  function choose(mention: Mention) {
+    const { startContainer, startOffset, endOffset } = query.value!
+    getSelection()!.setBaseAndExtent(startContainer, startOffset, startContainer, endOffset)
+    close()
+    insertMention(mentionToken(mention))
+  }
+
+  /** Whether the key was meant for the open list. */
+  function press(event: KeyboardEvent): boolean {
+    const { length } = mentions.value
+    if (!length) return false
+    if (event.key === 'ArrowDown') current.value = (current.value + 1) % length
+    else if (event.key === 'ArrowUp') current.value = (current.value + length - 1) % length
+    else if (event.key === 'Enter' || event.key === 'Tab') choose(mentions.value[current.value])
+    else {
+      if (/^(Escape|Arrow|Home|End|Page)/.test(event.key)) close()
+      return false
+    }
+    event.preventDefault()
+    return true
+  }
+
+  return { mentions, query, current, follow, close, choose, press }
+}
