@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { extname, join } from 'node:path'
+import { emblemPictures } from './emblems'
 import { personUid } from './people'
 import { uidOf } from './uid'
 import type { World } from './world'
@@ -33,7 +34,7 @@ const filesIn = (folder: string) => {
 
 /** The portraits, and the sample files: "Chest film.jpg" is the content of `uidOf('file:Chest film.jpg')`. */
 export function seedMedia(world: World): void {
-  world.media = new Map()
+  world.media = new Map(emblemPictures())
   for (const { name, stored } of filesIn('portraits'))
     world.media.set(`user_profile/${personUid(name.split('-')[0]!)}`, stored)
   for (const { name, stored } of filesIn('samples')) world.media.set(`media/${uidOf(`file:${name}`)}`, stored)

@@ -1,5 +1,11 @@
 import { expect, test, vi } from 'vitest'
-import { colorGrad, getImg, str2Color } from './avatars'
+import { colorGrad, getImg, loadImg, str2Color } from './avatars'
+
+const stored = new Map<string, string>()
+vi.mock('idb-keyval', () => ({
+  get: async (key: string) => stored.get(key),
+  set: async (key: string, value: string) => void stored.set(key, value),
+}))
 
 test.each([
   ['', '#000000'],
@@ -25,4 +31,22 @@ test('a picture without an uid can stand in an attribute', () => {
   const picture = colorGrad('org_image')
   expect(picture).toMatch(/^data:image\/svg\+xml;utf8,<svg/)
   expect(picture).not.toContain('#')
+})
+
+test('the stored copy of a picture comes first, then the one of the server, which is stored', async () => {
+  vi.useFakeTimers()
+  URL.createObjectURL = (blob) => `blob:${(blob as Blob).size}`
+  vi.stubGlobal('fetch', async (url: string) => new Response(url.startsWith('data:') ? 'old' : 'newer'))
+  stored.set('avatarCache:icu:7', 'data:image/png;base64,b2xk')
+  const pictures: string[] = []
+  const onload = (picture: string) => pictures.push(picture)
+  loadImg('team_image', 'icu', '7', { onload })
+  await vi.advanceTimersByTimeAsync(50)
+  expect(pictures).toEqual(['blob:3'])
+  await vi.advanceTimersByTimeAsync(450)
+  vi.useRealTimers()
+  await vi.waitFor(() => expect(stored.get('avatarCache:icu:7')).toContain(btoa('newer')))
+  expect(pictures).toEqual(['blob:3', 'blob:5'])
+  loadImg('team_image', 'icu', '7', { onload })
+  expect(pictures).toHaveLength(3)
 })

@@ -1,14 +1,16 @@
 import type { Component } from 'vue'
 import { createApp, h, reactive } from 'vue'
 import { whenTrigger } from '@/core/event-bus'
+import type { MainRoot } from '@/core/root'
 import { sanitizeHTML } from '@/core/sanitize'
 
-/** Mounts one component below a root that has these members. */
+/** Mounts one component below a root that has these members and real slices. */
 export function mount<P extends object>(
   component: Component,
   given: P,
   members: object = {},
   slots?: Record<string, (scope: never) => unknown>,
+  slices: object[] = [],
 ) {
   const props = reactive({ ...given }) as P
   const element = document.createElement('div')
@@ -22,11 +24,12 @@ export function mount<P extends object>(
       },
       whenTrigger,
       { data: () => ({ clickGap: () => {}, ...members }) },
+      ...slices,
     ],
     render: () => h(component, { ...props }, slots),
   })
   app.config.globalProperties.$shtml = sanitizeHTML
   app.directive('tooltip', {})
-  app.mount(element)
-  return { app, props, element }
+  const root = app.mount(element) as unknown as MainRoot
+  return { app, root, props, element }
 }

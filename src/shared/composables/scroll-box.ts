@@ -126,16 +126,14 @@ export function useScrollBox(
     return element.scrollTop + distance * sign
   }
 
-  function scrollTo(target?: ScrollTarget, options: ScrollBoxOptions = {}) {
-    const { lock, wait, behavior = 'smooth', topOffset = 0, left, ...rest } = options
+  function scrollTo(target?: ScrollTarget, { lock, wait, ...options }: ScrollBoxOptions = {}) {
     if (lock) state.lockScroll = true
-    if (wait) {
-      return onUpdateDataFinal(() => scrollTo(target, { ...rest, behavior, topOffset, left }), wait)
-    }
+    if (wait) return onUpdateDataFinal(() => scrollTo(target, options), wait)
     if (!lock) state.lockScroll = false
     const element = scroller.value
     if (target === null || target === undefined || !element) return
 
+    const { behavior = 'smooth', topOffset = 0, left = element.scrollLeft } = options
     measure(element)
     const position = positionOf(target, element)
     if (position === undefined || Number.isNaN(position))
@@ -144,7 +142,7 @@ export function useScrollBox(
     const isStill = behavior !== 'smooth' || prefersReducedMotion()
     element.scrollTo({
       top: Math.min(most, Math.max(least, position - topOffset * sign)),
-      left: left ?? element.scrollLeft,
+      left,
       behavior: isStill ? 'instant' : 'smooth',
     })
   }

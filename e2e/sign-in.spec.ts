@@ -1,0 +1,134 @@
+import AxeBuilder from '@axe-core/playwright'
+import type { Page } from '@playwright/test'
+import { password } from '../sandbox/accounts'
+import { personUid } from '../sandbox/people'
+import { expect, rootOf, test } from './fixtures'
+
+const field = (page: Page, name: string) => page.getByRole('textbox', { name, exact: true })
+const submit = (page: Page) => page.getByTestId('action:submit').click()
+
+async function enter(page: Page, firstName: string, secret = password) {
+  await field(page, 'Email Address').fill(`${firstName}@zozi.example`)
+  await submit(page)
+  await expect(field(page, 'Password')).toBeFocused()
+  await field(page, 'Password').fill(secret)
+  await submit(page)
+}
+
+async function expectAccessible(page: Page) {
+  const { violations } = await new AxeBuilder({ page }).analyze()
+  expect(violations.filter(({ impact }) => impact === 'serious' || impact === 'critical')).toEqual([])
+}
+
+test('signs in by keyboard, sends the password only to the sign-in, and is still there after a reload', async ({
+  page,
+}) => {
+  await page.goto('/')
+  const asked = page.waitForRequest('**/api/login-auth-check')
+  await field(page, 'Email Address').fill('Amelia@zozi.example')
+  await expectAccessible(page)
+  await page.keyboard.press('Enter')
+  expect((await asked).postDataJSON()).toEqual({ email: 'amelia@zozi.example' })
+
+  await expect(field(page, 'Password')).toBeFocused()
+  await expectAccessible(page)
+  await page.keyboard.type(password)
+  await page.keyboard.press('Enter')
+  await expect(page).toHaveURL('/messages')
+  await page.reload()
+  await expect(page).toHaveURL('/messages')
+  await page.goto('/')
+  await expect(page).toHaveURL('/messages')
+})
+
+test('a wrong password and a server that is away keep the person on the step', async ({ page, sandbox }) => {
+  await page.goto('/')
+  await enter(page, 'tom', 'wrong')
+  await expect(page.getByRole('alert').filter({ hasText: 'password is wrong' })).toBeVisible()
+  await expect(field(page, 'Password')).toHaveValue('')
+  await expect(field(page, 'Password')).toBeFocused()
+
+  sandbox.faults.outage({ ms: 60_000 })
+  await page.keyboard.type(password)
+  await submit(page)
+  await expect(page.getByRole('alert').filter({ hasText: 'did not answer' })).toBeVisible()
+  await expect(page.getByTestId('action:submit')).toHaveText('Failed!')
+
+  sandbox.faults.clear()
+  await expect(page.getByTestId('action:submit')).toHaveText('Login')
+  await submit(page)
+  await expect(page).toHaveURL('/messages')
+})
+
+test('a slow answer takes no second submit', async ({ page }) => {
+  await page.goto('/')
+  let calls = 0
+  await page.route('**/api/login', async (route) => {
+    calls++
+    await new Promise((resolve) => setTimeout(resolve, 1500))
+    await route.continue()
+  })
+  await enter(page, 'tom')
+  await expect(page.getByTestId('action:submit')).toBeDisabled()
+  await page.keyboard.press('Enter')
+  await expect(page).toHaveURL('/messages')
+  expect(calls).toBe(1)
+})
+
+test('asks for the code of the second factor', async ({ page }) => {
+  await page.goto('/')
+  await enter(page, 'ingrid')
+  const code = field(page, 'Authentication code')
+  await expect(code).toBeFocused()
+  await expectAccessible(page)
+  // The first complete code goes by itself, the next by the button.
+  await code.pressSequentially('654321')
+  await expect(page.getByText('This code is not valid.')).toBeVisible()
+  await expect(page.getByTestId('action:submit')).toBeDisabled()
+  await code.fill('123456')
+  await submit(page)
+  await expect(page).toHaveURL('/messages')
+})
+
+test('opens the page that was asked for after signing in', async ({ page }) => {
+  await page.goto('/account/settings')
+  await expect(page).toHaveURL('/')
+  await enter(page, 'amelia')
+  await expect(page).toHaveURL('/account/settings')
+})
+
+test('comes back from the provider of single sign-on', async ({ page }) => {
+  await page.goto('/#email=olivia%40zozi.example')
+  await submit(page)
+  await expect(page).toHaveURL('/messages')
+  expect(await (await rootOf(page)).evaluate(({ userObj }) => userObj.first_name)).toBe('Olivia')
+})
+
+test('signing out ends the session on the server and in every tab', async ({ openAs, sandbox }) => {
+  const page = await openAs('amelia', '/patients')
+  const other = await page.context().newPage()
+  await other.goto('/messages')
+  await expect.poll(async () => (await rootOf(other)).evaluate((root) => root.wsConnected)).toBe(true)
+
+  await page.goto('/logout')
+  for (const tab of [page, other]) await expect(tab).toHaveURL('/')
+  const sessions = [...sandbox.world.sessions.values()]
+  const mine = sessions.filter(({ user_uid }) => user_uid === personUid('amelia'))
+  expect(mine.at(-1)?.ended).toBe(true)
+})
+
+test('signs out in every tab while the server is away', async ({ openAs, sandbox }) => {
+  const page = await openAs('amelia')
+  const other = await page.context().newPage()
+  await other.goto('/patients')
+  for (const tab of [page, other])
+    await expect.poll(async () => (await rootOf(tab)).evaluate((root) => root.wsConnected)).toBe(true)
+
+  sandbox.faults.outage({ ms: 60_000 })
+  await page.getByTestId('action:toggle-menu(text)').click()
+  await page.getByTestId('action:logout').click()
+  await page.getByTestId('action:yes').click()
+  for (const tab of [page, other]) await expect(tab).toHaveURL('/')
+  await page.reload()
+  await expect(field(page, 'Email Address')).toBeVisible()
+})

@@ -1,0 +1,49 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ToasterAPI } from './toaster'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterEach(() => {
+  ToasterAPI.customClear(true)
+  vi.runAllTimers()
+  vi.useRealTimers()
+})
+
+const toasts = () => [...document.querySelectorAll('.toast')]
+const texts = () => toasts().map((toast) => toast.textContent)
+
+test.each([
+  [{ error: 'Wrong password' }, 'error', 'Wrong password'],
+  [{ message: 'Saved', level: 'success' }, 'success', 'Saved'],
+  [{ message: 'Saved', level: 'shout' }, 'default', 'Saved'],
+  [{ errors: { name: 'taken' } }, 'default', 'Please fix error'],
+  [{ error: 'Invalid', errors: { name: 'taken', email: 'taken' } }, 'error', 'Please fix errors'],
+  [new TypeError('Failed to fetch'), 'error', 'Failed to fetch'],
+  [undefined, 'default', 'Something went wrong.'],
+])('the toast for %o', (reply, kind, text) => {
+  ToasterAPI.response(reply)
+  expect(texts()).toEqual([text])
+  expect(toasts()[0]!.classList).toContain(`toast--${kind}`)
+})
+
+test('a change of screen leaves only what is to be kept, until its time is over', async () => {
+  ToasterAPI.show('Sent')
+  ToasterAPI.show('Please login', { keepAlive: true })
+  ToasterAPI.customClear()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(texts()).toEqual(['Please login'])
+  await vi.advanceTimersByTimeAsync(ToasterAPI.NORMAL_SPEED + 250)
+  expect(texts()).toEqual([])
+})
+
+test('what people wrote presses no button of the client', () => {
+  ToasterAPI.show('<b data-join-call="1">Join</b>', {
+    action: { text: 'View', onClick: (_, toast) => toast.goAway(0) },
+  })
+  expect(toasts()[0]!.querySelector('b')!.attributes).toHaveLength(0)
+  toasts()[0]!.querySelector('button')!.click()
+  vi.advanceTimersByTime(0)
+  expect(toasts()).toEqual([])
+})
