@@ -32,4 +32,10 @@ if (typeof Document !== 'undefined') {
     }
     return { nextNode } as NodeIterator
   }
+
+  // Tests see markup as people do once the page has settled.
+  const { loadSanitizer } = await import('./core/sanitize')
+  await loadSanitizer()
 }
+
+export {}

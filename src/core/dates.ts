@@ -1,4 +1,4 @@
-import { format, isSameDay, isValid, parseISO, subDays } from 'date-fns'
+import { isSameDay, isValid, parseISO, subDays } from 'date-fns'
 
 /** Epoch milliseconds, as a number or a text, a date or an ISO 8601 text; a text without a time is a local day. */
 export type TimeLike = number | string | Date | false | null | undefined
@@ -14,12 +14,29 @@ function readTime(time: TimeLike): Date | undefined {
   return undefined
 }
 
+const months = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec']
+const padded = (value: number) => String(value).padStart(2, '0')
+
+/** The fields of a pattern, named as everywhere. The library's own formatter knows all languages and weighs 8 KB. */
+const fields: Record<string, (date: Date) => string | number> = {
+  yyyy: (date) => date.getFullYear(),
+  MMM: (date) => months[date.getMonth()]!,
+  MM: (date) => padded(date.getMonth() + 1),
+  dd: (date) => padded(date.getDate()),
+  d: (date) => date.getDate(),
+  hh: (date) => padded(date.getHours() % 12 || 12),
+  h: (date) => date.getHours() % 12 || 12,
+  mm: (date) => padded(date.getMinutes()),
+  ss: (date) => padded(date.getSeconds()),
+  a: (date) => (date.getHours() < 12 ? 'AM' : 'PM'),
+}
+
 /** All formatters give an empty text for a time that is missing or can't be read. */
 export const formatter =
   (pattern: string) =>
   (time: TimeLike): string => {
     const date = readTime(time)
-    return date ? format(date, pattern) : ''
+    return date ? pattern.replace(/([a-z])\1*/gi, (field) => String(fields[field]?.(date) ?? field)) : ''
   }
 
 export const formatCompactDate = formatter('MMM dd yyyy')

@@ -1,4 +1,4 @@
-import { hash } from 'ohash'
+import { isPlainObj } from './list'
 import type { Envelope } from './protocol/envelope'
 
 /** What the list that asked for a page gets. */
@@ -12,11 +12,19 @@ export interface Page<Cursor extends object, Key = string> {
   error?: string
 }
 
-/** The loaded pages of one kind of list, by the hash of their query. Sign-out replaces the map by an empty one. */
+/** The loaded pages of one kind of list, by their query. Sign-out replaces the map by an empty one. */
 export type LoadStates<Cursor extends object, Key = string> = Record<
   string,
   Page<Cursor, Key> & { params: object }
 >
+
+/** The same text for the same query, whatever the order of its fields. */
+const queryId = (query: object) =>
+  JSON.stringify(query, (_key, value: unknown) =>
+    isPlainObj(value)
+      ? Object.fromEntries(Object.entries(value).sort(([a], [b]) => (a < b ? -1 : 1)))
+      : value,
+  )
 
 const running = new WeakMap<object, Map<string, Promise<unknown>>>()
 
@@ -38,7 +46,7 @@ export async function loadPage<Cursor extends object, Key>(
   load: () => Promise<Page<Cursor, Key>>,
   forceFetch = false,
 ): Promise<Page<Cursor, Key>> {
-  const id = hash(query)
+  const id = queryId(query)
   const loads = loadsInto(states)
   if (!forceFetch) {
     const known = states[id] ?? (loads.get(id) as Promise<Page<Cursor, Key>> | undefined)

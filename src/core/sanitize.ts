@@ -1,6 +1,6 @@
-import type { Config } from 'dompurify'
-import DOMPurify from 'dompurify'
+import type { Config, DOMPurify } from 'dompurify'
 import type { App } from 'vue'
+import { shallowRef } from 'vue'
 
 /** The options of the sanitiser, for example `ADD_ATTR: ['target']`, and: */
 export interface SanitizeOptions extends Config {
@@ -23,20 +23,42 @@ const actionAttributes = [
   'data-thread-tool-edit',
 ]
 
-const sanitizer = DOMPurify(window)
+/** The library is heavy and the first screen does without it. */
+const sanitizer = shallowRef<DOMPurify>()
+let loading: Promise<void> | undefined
 
-sanitizer.addHook('uponSanitizeAttribute', (element, attribute, config) => {
-  const isLocalImage =
-    element.nodeName === 'IMG' && attribute.attrName === 'src' && attribute.attrValue.startsWith('blob:')
-  if (isLocalImage && (config as SanitizeOptions).allowLocalImages) attribute.forceKeepAttr = true
-})
+async function load() {
+  const { default: createSanitizer } = await import('dompurify')
+  const loaded = createSanitizer(window)
+  loaded.addHook('uponSanitizeAttribute', (element, attribute, config) => {
+    const isLocalImage =
+      element.nodeName === 'IMG' && attribute.attrName === 'src' && attribute.attrValue.startsWith('blob:')
+    if (isLocalImage && (config as SanitizeOptions).allowLocalImages) attribute.forceKeepAttr = true
+  })
+  sanitizer.value = loaded
+}
+
+/** Called once the page has nothing more urgent to do, or when the first markup comes. */
+export const loadSanitizer = (): Promise<void> =>
+  (loading ??= load().catch((failure) => {
+    loading = undefined
+    console.warn('The sanitiser could not be loaded', failure)
+  }))
+
+/** The bare words of markup, as markup. */
+const wordsOf = (markup: string) => markup.replace(/<[^>]*>/g, '').replaceAll('<', '&lt;')
 
 /** Web pages, mail and phone numbers, and addresses within the client. */
 const allowedLinks = /^(?:(?:https?|mailto|tel|sms):|[^a-z]|[a-z+.-]+(?:[^a-z+.\-:]|$))/i
 
-/** Removes from markup what is unsafe. */
-export const sanitizeHTML = (markup: string, options: SanitizeOptions = {}): string =>
-  sanitizer.sanitize(markup, {
+/** Removes from markup what is unsafe; until the sanitiser is there, all tags. */
+export function sanitizeHTML(markup: string, options: SanitizeOptions = {}): string {
+  if (!markup?.includes?.('<')) return markup ?? ''
+  if (!sanitizer.value) {
+    void loadSanitizer()
+    return wordsOf(markup)
+  }
+  return sanitizer.value.sanitize(markup, {
     ALLOWED_URI_REGEXP: allowedLinks,
     ...options,
     FORBID_ATTR: [
@@ -44,6 +66,7 @@ export const sanitizeHTML = (markup: string, options: SanitizeOptions = {}): str
       ...(options.allowActions === false ? actionAttributes : []),
     ],
   })
+}
 
 /** Installs the sanitiser as `$shtml`. */
 export const $sanitizeHTMLPlugin = {

@@ -2,7 +2,7 @@ import type { App } from 'vue'
 import { buildInfo } from '@/core/build-info'
 import { externalUrls } from '@/core/deployment'
 import { persist } from '@/core/persist'
-import { $sanitizeHTMLPlugin } from '@/core/sanitize'
+import { $sanitizeHTMLPlugin, loadSanitizer } from '@/core/sanitize'
 import { globalComponents } from './components/global'
 import { copyText } from './copy-text'
 import { describeDevice } from './device'
@@ -36,4 +36,5 @@ export function sharedGlobalAppRegistrations(app: App): void {
   for (const [name, component] of Object.entries(globalComponents)) app.component(name, component)
   app.config.globalProperties.externalUrls = externalUrls
   void describeDevice()
+  setTimeout(loadSanitizer, 2000)
 }

@@ -97,7 +97,7 @@ function draw(kind: Kind, markup: string, options: ToastOptions): ToastHandle {
   toast.className = ['toast', `toast--${kind}`, options.className].filter(Boolean).join(' ')
   toast.setAttribute('role', kind === 'error' ? 'alert' : 'status')
   // Many texts hold what people wrote.
-  toast.innerHTML = sanitizeHTML(markup, { allowActions: false, allowLocalImages: true })
+  toast.innerHTML = `<div>${sanitizeHTML(markup, { allowActions: false, allowLocalImages: true })}</div>`
   const [, icon] = Object.entries(capIcons).find(([look]) => toast.classList.contains(look))!
   toast.insertAdjacentHTML('afterbegin', `<span class="toast__cap"><i class="${icon} fill"></i></span>`)
 
@@ -144,7 +144,7 @@ function open(
   options: ToastOptions = {},
   key?: string,
 ): ToastHandle {
-  const handle = draw(kind, `<div>${text}</div>`, { duration, ...options })
+  const handle = draw(kind, text, { duration, ...options })
   openToasts.push(Object.assign(handle, { keepAlive: !!options.keepAlive, key }))
   return handle
 }
