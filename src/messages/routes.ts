@@ -1,10 +1,25 @@
-import type { RouteRecordRaw } from 'vue-router'
-import { blankPage } from '@/app/blank-view'
+import type { RouteComponent, RouteRecordRaw } from 'vue-router'
+
+type Screen = () => Promise<RouteComponent>
+
+const ListPanel = () => import('./MessagesList.vue')
+/** Stands for the screens that are not there yet. */
+const BlankPage = () => import('@/app/components/BlankPage.vue')
+
+/** Every screen of the area has the list of conversations beside it. */
+const besideList = (path: string, name: string, screen: Screen): RouteRecordRaw => ({
+  path,
+  name,
+  components: { default: screen, ListPanel },
+})
 
 export const messagesRoutes: RouteRecordRaw[] = [
-  { ...blankPage('/messages', 'Messages'), meta: { blankTitle: 'Messages' } },
-  blankPage('/messages/:group_uid', 'Messages-View'),
-  blankPage('/messages/:group_uid/manage', 'Messages-Manage'),
-  blankPage('/messages/:group_uid/files', 'Messages-Files'),
-  blankPage('/messages/:group_uid/image', 'Messages-Image'),
+  {
+    ...besideList('/messages', 'Messages', () => import('./MessagesIndexPage.vue')),
+    meta: { blankTitle: 'Messages' },
+  },
+  besideList('/messages/:group_uid', 'Messages-View', () => import('./thread/MessageThread.vue')),
+  besideList('/messages/:group_uid/manage', 'Messages-Manage', BlankPage),
+  besideList('/messages/:group_uid/files', 'Messages-Files', BlankPage),
+  besideList('/messages/:group_uid/image', 'Messages-Image', BlankPage),
 ]

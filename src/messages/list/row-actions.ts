@@ -1,0 +1,41 @@
+import type { ChatGroup } from '@/core/records/messages'
+import type { MainRoot } from '@/core/root'
+import { processHtmlTags } from '@/core/text'
+
+export const canLeave = ({ isArchived, members, _myRemoved }: ChatGroup) =>
+  !isArchived && members.length > 2 && !_myRemoved
+
+/** The help conversation stays while it is the only one. */
+export const canArchive = (root: MainRoot, { isArchived, solo }: ChatGroup) =>
+  !isArchived && !solo && root.onboardingStatusMessages.isDone
+
+export const canRestore = ({ isArchived, _myRemoved }: ChatGroup) => !!isArchived && !_myRemoved
+
+export function leaveGroup(root: MainRoot, { group_uid }: ChatGroup): void {
+  const { $inner, yes } = root.$prompt.yesNo(
+    'Leave Group?',
+    `You will no longer be able<br>to participate in this group chat<br>
+      <label><input type="checkbox"> Also Archive Chat?</label>`,
+    { destructive: true },
+  )
+  yes(async () => {
+    const alsoArchive = $inner.querySelector('input')!.checked
+    const rm_user_uid = root.userObj.user_uid!
+    const hasLeft = root.succeeded(await root.chatGroupRemoveMember({ group_uid, rm_user_uid }))
+    if (hasLeft && alsoArchive) await archiveGroup(root, { group_uid })
+  })
+}
+
+export async function archiveGroup(root: MainRoot, { group_uid }: Pick<ChatGroup, 'group_uid'>) {
+  root.succeeded(await root.groupChatHide({ group_uid }))
+}
+
+export function restoreGroup(root: MainRoot, { group_uid, _locked, _members: [other] }: ChatGroup): void {
+  if (!_locked) return void root.ifChatHiddenUnhide(group_uid)
+  const locker = other?.locked && processHtmlTags(root.knownUser(other.user_uid).first_name)
+  const reason = locker && `<b>${locker}</b> has locked this chat<br>both members must unlock to chat`
+  root.$prompt.yesNo('Unlock and Restore chat?', reason || undefined).yes(async () => {
+    if (root.succeeded(await root.chatGroupLock({ lock: false, group_uid })))
+      await root.ifChatHiddenUnhide(group_uid)
+  })
+}

@@ -1,0 +1,110 @@
+import { expect, test } from 'vitest'
+import type { ThreadMessage } from '@/core/records/messages'
+import type { LineEntry, TextLine } from '../lines/contract'
+import type { Reader, ThreadFacts } from './display-lines'
+import { createLineBuilder } from './display-lines'
+import type { Viewer } from './visible-messages'
+import { createMessageView } from './visible-messages'
+
+const at = (time: string, day = 17) => new Date(`2026-03-${day}T${time}`).getTime()
+const viewer: Viewer = { user_uid: 'me', isGuest: false, ttDisabled: {} }
+
+let ids = 0
+const message = (
+  user_uid: string,
+  time: number,
+  body: ThreadMessage['body'] | string,
+  more = {},
+): ThreadMessage => ({
+  msg_id: ++ids,
+  user_uid,
+  timestamp: time,
+  body: typeof body === 'string' ? { message: body } : body,
+  history: [],
+  edit_timestamp: null,
+  pending: false,
+  ...more,
+})
+
+/** The thread as a drawing: a line of text for each line, its readers in brackets. */
+function draw(list: ThreadMessage[], readers: Reader[] = [], facts: ThreadFacts = {}, as = viewer) {
+  const entry = ({ message: text, readBy }: LineEntry) =>
+    text + (readBy ? `[${Object.keys(readBy).join()}]` : '')
+  return createLineBuilder()(createMessageView()(list, as), readers, facts).map(({ line }) =>
+    line.type === 'thread-line-daybreak'
+      ? '--'
+      : `${line.user_uid}: ${[(line as TextLine).body].flat().map(entry).join(' / ')}`,
+  )
+}
+
+test('what one person says in a row on one day is one line', () => {
+  const film = { message: 'film', attachedMedia: [{ file_uid: 'f' }] }
+  const list = [
+    message('tom', at('07:48'), 'a'),
+    message('tom', at('23:59'), 'b'),
+    message('tom', at('00:01', 18), 'c'),
+    message('tom', at('00:02', 18), film),
+    message('tom', at('00:03', 18), 'd'),
+    message('mei', at('00:04', 18), 'e'),
+  ]
+  expect(draw(list)).toEqual(['--', 'tom: a / b', '--', 'tom: c', 'tom: film', 'tom: d', 'mei: e'])
+})
+
+test('readers stand at the newest message that was there when they looked', () => {
+  const list = ['07:00', '08:00', '09:00'].map((time, index) => message('tom', at(time), `m${index}`))
+  const readers = [
+    { user_uid: 'sam', last_read: at('08:00') },
+    { user_uid: 'mei', last_read: at('08:00') + 1 },
+    { user_uid: 'amy', last_read: at('12:00') },
+    { user_uid: 'old', last_read: at('06:00') },
+  ]
+  expect(draw(list, readers)).toEqual(['--', 'tom: m0[sam] / m1[mei] / m2[amy]'])
+})
+
+test('a new message or read mark leaves all other lines the same objects', () => {
+  const view = createMessageView()
+  const build = createLineBuilder()
+  const list = ['tom', 'mei', 'tom'].map((user, index) => message(user, at(`08:0${index}`), `m${index}`))
+  const lines = (readers: Reader[]) => build(view(list, viewer), readers, {}).map(({ line }) => line)
+  const before = lines([{ user_uid: 'sam', last_read: at('08:01') }])
+  list.push(message('mei', at('09:00'), 'new'))
+  const after = lines([{ user_uid: 'sam', last_read: at('08:02') }])
+  expect(after.map((line, index) => line === before[index])).toEqual([true, false, false, true, false])
+  Object.assign(list[2]!, { body: { message: 'corrected' }, history: [{}] })
+  expect((lines([])[3] as TextLine).body[0]).toMatchObject({ message: 'corrected', edited: true })
+})
+
+test('only the newest thumbs-up moves', () => {
+  const thumb = '{emoji:thumbs-up}'
+  const list = [message('tom', at('08:00'), thumb), message('mei', at('08:01'), thumb)]
+  expect(draw(list)).toEqual(['--', `tom: ${thumb}`, 'mei: {emoji:thumbs-up:animated}'])
+})
+
+test('the lone first message of a team goes when people have talked', () => {
+  const list = [
+    message('tom', at('08:00', 16), { type: 'TEAM_LOG', message: 'created' }),
+    message('mei', at('08:00'), 'hi'),
+  ]
+  expect(draw(list, [], { firstMsgId: list[0]!.msg_id })).toEqual(['--', 'mei: hi'])
+})
+
+test("guests see nothing of the team's own business", () => {
+  const list = [
+    message('tom', at('08:00'), { type: 'CASE_CLOSING_NOTE', message: 'secret' }),
+    message('tom', at('08:01'), 'hello'),
+  ]
+  expect(draw(list, [], {}, { ...viewer, isGuest: true })).toEqual(['--', 'tom: hello'])
+})
+
+test.each([
+  ['own text', message('me', 1, 'a'), 'delete edit reply'],
+  ['own text, edited', message('me', 1, 'a', { history: [{}] }), 'delete edit history reply'],
+  ['own text, deleted', message('me', 1, '', { history: [{}] }), 'history'],
+  ['own thumbs-up', message('me', 1, '{emoji:thumbs-up}'), 'delete reply'],
+  ['on its way', message('me', 1, 'a', { pending: true }), 'pending reply'],
+  ["a colleague's", message('tom', 1, 'a'), 'reply'],
+  ['a log', message('me', 1, { type: 'TEAM_LOG', message: 'x' }), ''],
+])('the tools of a message: %s', (_name, one, tools) => {
+  const [visible] = createMessageView()([one], viewer)
+  expect(Object.keys(visible!.options).sort().join(' ')).toBe(tools)
+})

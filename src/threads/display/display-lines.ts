@@ -1,0 +1,141 @@
+import type { ThreadMessage } from '@/core/records/messages'
+import type { DisplayLine, LineEntry, ReadBy, SingleLine, TextLine } from '../lines/contract'
+import type { VisibleMessage } from './visible-messages'
+
+export interface Reader {
+  user_uid: string
+  last_read: number
+}
+
+export interface ThreadFacts {
+  isSolo?: boolean
+  /** The first message of a team. */
+  firstMsgId?: number | null
+  /** New cases stand in the work list, and in the thread only as a log. */
+  casesAsLogs?: boolean
+}
+
+export type KeyedLine = { key: string; line: DisplayLine }
+
+const sameParts = (a: object, b: object) => {
+  const [left, right] = [Object.entries(a), Object.entries(b)]
+  return left.length === right.length && left.every(([field, value]) => value === (b as never)[field])
+}
+
+const isSameList = (a: unknown[], b: unknown[]) =>
+  a.length === b.length && a.every((item, i) => item === b[i])
+
+const isText = (type: DisplayLine['type']): type is TextLine['type'] =>
+  type === 'thread-line-text' || type === 'thread-line-log'
+
+/** Each reader stands at the newest message that was there before the last look. */
+function readersByMessage(messages: VisibleMessage[], readers: Reader[]): Map<number, ReadBy> {
+  const waiting = [...readers].sort((a, b) => b.last_read - a.last_read)
+  const places = new Map<number, ReadBy>()
+  for (let i = messages.length - 1; i >= 0 && waiting.length; i--) {
+    const { msg_id, message } = messages[i]!
+    const count = waiting.findIndex(({ last_read }) => last_read <= message.timestamp)
+    const here = waiting.splice(0, count < 0 ? waiting.length : count)
+    if (here.length)
+      places.set(msg_id, Object.fromEntries(here.map((reader) => [reader.user_uid, reader.last_read])))
+  }
+  return places
+}
+
+const caseKeyOf = ({ case_key, case: record }: ThreadMessage['body']) =>
+  case_key ?? `${record?.team_uid}:${record?.case_id}`
+
+/** Folds messages into lines. Lines and entries that have not changed stay the same objects. */
+export function createLineBuilder() {
+  let lines = new Map<string, DisplayLine>()
+  const entries = new WeakMap<VisibleMessage, LineEntry>()
+
+  function entryOf(
+    visible: VisibleMessage,
+    readBy: ReadBy | undefined,
+    changes?: Partial<LineEntry>,
+  ): LineEntry {
+    if (!readBy && !changes) return visible.entry
+    const known = entries.get(visible)
+    const entry = { ...visible.entry, ...changes, ...(readBy && { readBy }) }
+    if (known?.readBy && readBy && sameParts(known.readBy, readBy)) entry.readBy = known.readBy
+    if (known && sameParts(known, entry)) return known
+    entries.set(visible, entry)
+    return entry
+  }
+
+  return (messages: VisibleMessage[], readers: Reader[], facts: ThreadFacts): KeyedLine[] => {
+    const places = readersByMessage(messages, readers)
+    const built: { key: string; line: DisplayLine; last?: VisibleMessage }[] = []
+
+    messages.forEach((visible, index) => {
+      const { message, msg_id, day } = visible
+      const { user_uid, timestamp, body } = message
+      const asLog = facts.casesAsLogs && visible.type === 'thread-line-case'
+      const type = asLog ? 'thread-line-log' : visible.type
+      const isLast = index === messages.length - 1
+      const changes = asLog
+        ? { message: `{user_uid:${user_uid}} Created Case {case_key:${caseKeyOf(body)}}`, type: undefined }
+        : isLast && body.message === '{emoji:thumbs-up}'
+          ? { message: '{emoji:thumbs-up:animated}' }
+          : undefined
+      const entry = entryOf(visible, places.get(msg_id), changes)
+
+      const before = built.at(-1)
+      if (
+        before?.last &&
+        isText(type) &&
+        before.line.type === type &&
+        before.last.day === day &&
+        before.last.message.user_uid === user_uid
+      ) {
+        const line = before.line as TextLine
+        line.body.push(entry)
+        line.sectionMsgIds.push(msg_id)
+        before.last = visible
+        return
+      }
+      if (before?.last?.day !== day) {
+        // A team's first message says nothing any more once people have talked.
+        const { line } = before ?? {}
+        const isLone = line && 'isFirstMsg' in line && line.isFirstMsg && line.sectionMsgIds?.length === 1
+        if (isLone) built.length = 0
+        built.push({ key: `day:${day}`, line: { type: 'thread-line-daybreak', timestamp } })
+      }
+      const line = {
+        type,
+        msg_id,
+        user_uid,
+        timestamp,
+        group_uid: (message as { group_uid?: string }).group_uid,
+        team_uid: (message as { team_uid?: string }).team_uid,
+        isSolo: facts.isSolo,
+        isFirstMsg: !!facts.firstMsgId && msg_id === facts.firstMsgId,
+        sectionMsgIds: [msg_id],
+        body: isText(type) ? [entry] : entry,
+      } as TextLine | SingleLine
+      built.push({ key: `${type}:${visible.key}`, line, last: visible })
+    })
+
+    const lastPatient = built.findLast(({ line }) => line.type === 'thread-line-patient')
+    if (lastPatient) (lastPatient.line as SingleLine).lastPatient = true
+
+    const next = new Map<string, DisplayLine>()
+    const keyed = built.map(({ key, line }) => {
+      const known = lines.get(key)
+      const shown = known && isSameLine(known, line) ? known : line
+      next.set(key, shown)
+      return { key, line: shown }
+    })
+    lines = next
+    return keyed
+  }
+}
+
+function isSameLine(a: DisplayLine, b: DisplayLine): boolean {
+  if (a.type === 'thread-line-daybreak' || b.type === 'thread-line-daybreak') return a.type === b.type
+  const { body: bodyA, sectionMsgIds: idsA = [], ...restA } = a
+  const { body: bodyB, sectionMsgIds: idsB = [], ...restB } = b
+  const isSameBody = Array.isArray(bodyA) && Array.isArray(bodyB) ? isSameList(bodyA, bodyB) : bodyA === bodyB
+  return isSameBody && isSameList(idsA, idsB) && sameParts(restA, restB)
+}

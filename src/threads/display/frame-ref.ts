@@ -1,0 +1,21 @@
+import type { ShallowRef } from 'vue'
+import { effect, onScopeDispose, shallowRef } from 'vue'
+
+/** What `read` gives, drawn anew once a frame however often it changes. */
+export function useFrameRef<T>(read: () => T): Readonly<ShallowRef<T>> {
+  const shown = shallowRef() as ShallowRef<T>
+  let isWaiting = false
+  let isOver = false
+  onScopeDispose(() => (isOver = true))
+  const runner = effect(() => void (shown.value = read()), {
+    scheduler() {
+      if (isWaiting) return
+      isWaiting = true
+      requestAnimationFrame(() => {
+        isWaiting = false
+        if (!isOver) runner()
+      })
+    },
+  })
+  return shown
+}

@@ -1,0 +1,110 @@
+import { toRaw } from 'vue'
+import type { ThreadMessage } from '@/core/records/messages'
+import type { LineEntry, LineType, ToolOptions, ToolSwitches } from '../lines/contract'
+import { lineTypeOf } from '../lines/registry'
+import type { PoolMessage } from '../tools/contract'
+
+/** A message as the thread shows it. It stays the same object for as long as nothing about it changes. */
+export interface VisibleMessage extends PoolMessage {
+  entry: LineEntry
+  /** Tells the days of the viewer apart. */
+  day: number
+  /** Outlives the server's confirmation of a message that was sent from here. */
+  key: number
+}
+
+export interface Viewer {
+  user_uid?: string
+  isGuest: boolean
+  /** Decides who joins the team. */
+  managesTeam?: string | false
+  ttDisabled: ToolSwitches
+}
+
+const thumbsUp = '{emoji:thumbs-up}'
+const closingNotes = ['CASE_CLOSING_NOTE', 'CASE_CREATOR_CLOSING_NOTE']
+const hiddenFromGuests = [
+  'CASE_LOG',
+  'CASE_CLOSING_NOTE',
+  'CASE_CLOSED',
+  'CASE_CLOSE_REQUEST',
+  'CASE_STATE_CHANGE',
+  'CASE_REMOVED',
+]
+const canBeAnswered: LineType[] = [
+  'thread-line-case',
+  'thread-line-text',
+  'thread-line-medias',
+  'thread-line-case-closing',
+]
+
+const isHiddenFromGuests = ({ type }: ThreadMessage['body']) =>
+  type === null || hiddenFromGuests.includes(type ?? '')
+
+const dayOf = (timestamp: number) => new Date(timestamp).setHours(0, 0, 0, 0)
+
+function optionsOf(message: ThreadMessage, type: LineType, deleted: boolean, viewer: Viewer): ToolOptions {
+  const { body, pending, history, user_uid } = message
+  const { ttDisabled } = viewer
+  const text = body.message?.trim() ?? ''
+  const isThumbsUp = text === thumbsUp
+  const isWriting =
+    type === 'thread-line-medias' ||
+    (type === 'thread-line-text' && !body.type) ||
+    closingNotes.includes(body.type ?? '')
+  const isOwn = !deleted && !pending && !!user_uid && user_uid === viewer.user_uid && isWriting
+  const mayReply = !ttDisabled.DISABLE_REPLY_FEATURE && !ttDisabled.reply && !deleted
+  return {
+    ...(pending && { pending }),
+    ...(history?.length && { history: true }),
+    ...(isOwn && !ttDisabled.edit && !isThumbsUp && { edit: true }),
+    ...(isOwn && !ttDisabled.edit && !ttDisabled.delete && { delete: true }),
+    ...(mayReply && (isThumbsUp || canBeAnswered.includes(type)) && { reply: true }),
+  }
+}
+
+function show(message: ThreadMessage, viewer: Viewer): VisibleMessage {
+  const { msg_id, timestamp, body, history, pending } = message
+  const type = lineTypeOf(body)
+  const edited = !!history?.length
+  const isEmpty =
+    type === 'thread-line-medias' ? !body.attachedMedia?.some((file) => !file.deleted) : !body.message?.trim()
+  const deleted = edited && isEmpty
+  const options = optionsOf(message, type, deleted, viewer)
+  const entry: LineEntry = {
+    ...body,
+    msg_id,
+    timestamp,
+    pending,
+    edited,
+    deleted,
+    isReply: body.meta?.reply,
+    ttOptions: options,
+    ttDisabled: viewer.ttDisabled,
+    ...(viewer.managesTeam && body.type === 'TEAM_PENDING_JOIN' && { manageTeamUid: viewer.managesTeam }),
+  }
+  return { msg_id, message, type, options, deleted, entry, day: dayOf(timestamp), key: message.key ?? msg_id }
+}
+
+/** Gives the messages of a thread as this viewer sees them, and keeps what has not changed. */
+export function createMessageView() {
+  const shown = new WeakMap<ThreadMessage, { state: unknown[]; visible: VisibleMessage }>()
+
+  return (list: ThreadMessage[], viewer: Viewer): VisibleMessage[] => {
+    const visible: VisibleMessage[] = []
+    for (const message of list) {
+      // Stored parts are replaced, never changed, so that these tell everything.
+      const { body, pending, history, timestamp, msg_id } = message
+      if (viewer.isGuest && isHiddenFromGuests(body)) continue
+      const state = [toRaw(body), pending, history?.length, timestamp, msg_id, viewer]
+      const raw = toRaw(message)
+      let known = shown.get(raw)
+      if (!known || known.state.some((part, index) => part !== state[index])) {
+        known = { state, visible: show(raw, viewer) }
+        shown.set(raw, known)
+      }
+      visible.push(known.visible)
+    }
+    return visible
+  }
+}

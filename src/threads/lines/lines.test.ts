@@ -1,0 +1,115 @@
+import type { Component, ComponentPublicInstance } from 'vue'
+import { nextTick } from 'vue'
+import { expect, test, vi } from 'vitest'
+import { useActiveEnabledActions } from '@/core/active-actions'
+import { globalComponents } from '@/shared/components/global'
+import { mount } from '@/shared/test-mount'
+import type { DisplayLine, LineEntry, LineTools } from './contract'
+import { lineToolsKey } from './contract'
+import { normaliseIdentifierValues } from './identifier-changes'
+import { lineComponents } from './registry'
+import ThreadLineReadBy from './ThreadLineReadBy.vue'
+
+vi.stubGlobal('fetch', async () => new Response(null, { status: 404 }))
+
+const people: Record<string, object> = {
+  amelia: { user_uid: 'amelia', first_name: 'Amelia', fullName: 'Amelia Forde' },
+  tom: { user_uid: 'tom', first_name: 'Tom', fullName: 'Tom Aldridge' },
+}
+const note = { user_uid: 'tom', body: { type: 'CASE_CLOSING_NOTE', message: 'Possible neglect' } }
+
+function draw<P extends object>(component: Component, given: P, members: object = {}) {
+  const tools: LineTools = {
+    ttStore: { threadUid: 'ward', threadUidType: 'group', replyMsgObj: null, toggledMsgDates: [] },
+    ttButtonHTML: () => '',
+    ttToggleMsgDate: () => {},
+    ttHighlightMsgItem: () => {},
+  }
+  const screen = {
+    provide: { [lineToolsKey as symbol]: tools },
+    beforeCreate(this: ComponentPublicInstance) {
+      Object.assign(this.$.appContext.components, globalComponents)
+    },
+  }
+  const world = {
+    userObj: { user_uid: 'amelia' },
+    userSettings: {},
+    hideChatLogs: false,
+    knownUser: (uid: string) => people[uid] ?? {},
+    knownChatMessage: () => note,
+    ...members,
+  }
+  const mounted = mount(component, given, world, undefined, [screen])
+  return { ...mounted, text: () => mounted.element.textContent!.replace(/\s+/g, ' ').trim() }
+}
+
+const time = new Date(2026, 2, 17, 7, 48).getTime()
+const entry = (msg_id: number, message: string, more: Partial<LineEntry> = {}): LineEntry => ({
+  msg_id,
+  message,
+  timestamp: time + msg_id * 60_000,
+  ...more,
+})
+
+function drawLine(type: DisplayLine['type'], body: LineEntry | LineEntry[], more: object = {}, members = {}) {
+  const msg = { type, msg_id: 1, user_uid: 'tom', group_uid: 'ward', timestamp: time, body, ...more }
+  return draw(lineComponents[type], { msg, onResend: (..._message: unknown[]) => {} }, members)
+}
+
+test('a line names its author once, and in private notes never', () => {
+  const body = [entry(1, 'Morning'), entry(2, 'Bed 9 goes home')]
+  expect(drawLine('thread-line-text', body).text()).toMatch(
+    /^Tom Aldridge ?7:49 AM ?Morning ?7:50 AM ?Bed 9 goes home$/,
+  )
+  expect(drawLine('thread-line-text', body, { isSolo: true }).text()).not.toContain('Tom')
+})
+
+test('a failed message offers to be sent again, as it is stored', async () => {
+  const { element, text, props } = drawLine('thread-line-text', [entry(7, ' 5 mg ', { pending: true })])
+  const sent: unknown[] = []
+  props.onResend = (...message) => void sent.push(message)
+  expect(element.querySelector('.icon-spinner')).not.toBeNull()
+  useActiveEnabledActions().enable('resend:ward:7')
+  await nextTick()
+  expect(text()).toContain('Failed, Resend')
+  element.querySelector<HTMLElement>('[data-qe-new="action:resend"]')!.click()
+  expect(sent).toEqual([[' 5 mg ', { resendMsgId: 7 }]])
+})
+
+test.each([
+  ['a patient', { user_uid: 'harold', is_patient: true }, false],
+  ['a guest', { user_uid: 'guest', is_guest: true }, false],
+  ['a colleague', { user_uid: 'amelia' }, true],
+  ['its author', { user_uid: 'tom', is_patient: true }, true],
+])('%s and a closing note, in its own line and in a reply', (_, userObj, isShown) => {
+  const reply = [entry(2, 'Thanks', { isReply: 1, meta: { reply: 1 } })]
+  const own = drawLine('thread-line-case-closing', entry(1, note.body.message, note.body), {}, { userObj })
+  expect(own.text().includes('neglect')).toBe(isShown)
+  const quote = drawLine('thread-line-text', reply, { user_uid: 'amelia' }, { userObj })
+  expect(quote.text().includes('neglect')).toBe(isShown)
+})
+
+test('many readers stand behind a count until they are asked for', async () => {
+  const readBy = Object.fromEntries([...'abcdefg'].map((uid) => [uid, time]))
+  const { element, text } = draw(ThreadLineReadBy, { readBy })
+  expect(text()).toBe('+2 more')
+  element.querySelector<HTMLElement>('.read-by > button')!.click()
+  await nextTick()
+  expect(element.querySelectorAll('.avatar-thumbnail')).toHaveLength(7)
+})
+
+test('team logs can be hidden', () => {
+  const logs = [entry(1, '', { message: undefined, logs: ['Case claimed', 'Case closed'] })]
+  expect(drawLine('thread-line-log', logs).text()).toContain('Case claimedCase closed')
+  expect(drawLine('thread-line-log', logs, {}, { hideChatLogs: true }).text()).toBe('')
+})
+
+test.each([
+  [{ code: 'AU', number: '0491' }, undefined, '0491'],
+  [{ code: 'AU', number: '0491' }, 'phone:work', '0491'],
+  [{ first_name: 'Ada', last_name: '' }, 'name', 'Ada'],
+  [{ first_name: 'Ada', last_name: '' }, 'text', '[object]'],
+  ['7B', 'text', '7B'],
+])('an identifier %j of type %s reads %s', (value, type, text) => {
+  expect(normaliseIdentifierValues([{ label: 'x', value, type }])[0]!.value).toBe(text)
+})

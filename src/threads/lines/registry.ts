@@ -1,0 +1,36 @@
+import type { Component } from 'vue'
+import type { MessageBody } from '@/core/records/messages'
+import type { LineType } from './contract'
+import ThreadLineDaybreak from './ThreadLineDaybreak.vue'
+import ThreadLineLog from './ThreadLineLog.vue'
+import ThreadLinePlain from './ThreadLinePlain.vue'
+import ThreadLineText from './ThreadLineText.vue'
+
+/** What draws each type of line. Types without a component of their own show their text. */
+export const lineComponents: Record<LineType, Component> = {
+  'thread-line-text': ThreadLineText,
+  'thread-line-log': ThreadLineLog,
+  'thread-line-medias': ThreadLinePlain,
+  'thread-line-patient': ThreadLinePlain,
+  'thread-line-call': ThreadLinePlain,
+  'thread-line-daybreak': ThreadLineDaybreak,
+  'thread-line-case': ThreadLinePlain,
+  'thread-line-case-closing': ThreadLinePlain,
+}
+
+const typedBodies: Record<string, LineType> = {
+  NEW_CASE: 'thread-line-case',
+  NEW_CASE_CLAIMED: 'thread-line-case',
+  MESSAGE_FROM_TEAM: 'thread-line-text',
+  CASE_CLOSING_NOTE: 'thread-line-case-closing',
+  CASE_CREATOR_CLOSING_NOTE: 'thread-line-case-closing',
+}
+
+/** How a message is drawn. */
+export function lineTypeOf({ type, logs, attachedMedia, attachedPatient, callObj }: MessageBody): LineType {
+  if (type) return typedBodies[type] ?? 'thread-line-log'
+  if (logs) return 'thread-line-log'
+  if (attachedMedia) return 'thread-line-medias'
+  if (attachedPatient) return 'thread-line-patient'
+  return callObj ? 'thread-line-call' : 'thread-line-text'
+}

@@ -1,0 +1,42 @@
+import { LinkifyIt } from 'linkify-it'
+import type { Root } from '@/core/root'
+import { processHtmlTags } from '@/core/text'
+
+/** Any text as markup that shows just this text. */
+export const escapeText = (text: string): string => processHtmlTags(text.replaceAll('&', '&amp;'))
+const escapeAttribute = (text: string) => escapeText(text).replaceAll('"', '&quot;')
+
+/** Endings that an address may have when it begins with no "http://": none that is a word after a full stop. */
+const tlds = 'com org net edu gov int info health au nz uk ie ca eu'.split(' ')
+
+const detector = new LinkifyIt({ fuzzyLink: true, tlds }).add('ftp:').add('//')
+// The detector's first run is slow.
+detector.match('www.example.com')
+
+const longest = 60
+const shorten = (text: string) => (text.length > longest ? `${text.slice(0, 30)}…${text.slice(-30)}` : text)
+
+function attributesOf(link: string, url: string, root: Root): string {
+  const outside = 'rel="nofollow" target="_blank"'
+  if (url.startsWith('mailto:')) return `data-qe-new="link(email):" ${outside}`
+  const { type } = root.zoziParseURI(link)
+  if (type.startsWith('preview')) return `data-qe-new="action:${type}(link)"`
+  return `data-qe-new="link(${type}):" ${type === 'external' ? outside : ''}`
+}
+
+/** Cuts a text at its web and e-mail addresses; `link` gets each of them as an anchor. */
+export function replaceLinks(text: string, root: Root, link: (anchor: string) => string): string {
+  if (!/:\/\/|@|\.[a-z]/i.test(text)) return text
+  let result = ''
+  let position = 0
+  for (const { index, raw, url } of detector.match(text) ?? []) {
+    // Marks behind an address format it.
+    const marks = /[*~]*$/.exec(raw)![0].length
+    const shown = raw.slice(0, raw.length - marks)
+    const href = escapeAttribute(url.slice(0, url.length - marks))
+    result += text.slice(position, index)
+    result += link(`<a href="${href}" ${attributesOf(shown, url, root)}>${escapeText(shorten(shown))}</a>`)
+    position = index + shown.length
+  }
+  return result + text.slice(position)
+}

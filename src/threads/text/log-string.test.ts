@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest'
+import { mount } from '@/shared/test-mount'
+import LogString from './LogString.vue'
+
+const names: Record<string, string> = { tom: 'Tom <i>Aldridge</i>' }
+
+const draw = (text: string, props: object = {}) =>
+  mount(
+    LogString,
+    { text, ...props },
+    {
+      userObj: { user_uid: 'amelia' },
+      globalModals: {},
+      knownUser: (uid: string) => ({ user_uid: uid, fullName: names[uid] ?? '', first_name: names[uid] }),
+      knownPatient: () => ({ fullName: 'Harold *F* <b>' }),
+      zoziParseURI: (href: string) => ({ type: 'external', href }),
+    },
+  ).element.firstElementChild!
+
+test.each([
+  '2*5 mg then 3*5 mg',
+  '2 * 5 mg, 3 *5 mg, 4* 5 mg',
+  '500 mg*2 then 250 mg*3',
+  '* Bed 1: K 5.9\n* Bed 2: fine',
+  'MRN AB_12_34 and 12_345_678',
+  '{SpO2 88}% today, call back',
+  '{referral: see letter} 50% {unknown:kind}',
+  '{@all: come at 5} {icon:see notes} {team_uid: unknown}',
+  '# NOF left',
+  'K < 3 & Na > 150 ?a=1&region=2&copy=3 &amp;',
+  'Name: ____ Date: ____',
+  '---',
+])('%s reaches the eye as it was written', (text) => {
+  const stored = text.replaceAll('<', '&lt;').replaceAll('>', '&gt;')
+  expect(draw(stored).textContent).toBe(text)
+})
+
+test.each([
+  ['*stat* and **now**', '<strong>stat</strong> and <strong>now</strong>'],
+  ['*give _10 mg_*', '<strong>give <em>10 mg</em></strong>'],
+  ['~~old~~ `2*5*3`', '<span class="strike">old</span> <code class="code-highlight">2*5*3</code>'],
+  ['#12 *a b* #13', '#12 *a b* #13'],
+])('%s is formatted', (text, markup) => {
+  expect(draw(` ${text}`).innerHTML).toContain(markup)
+})
+
+test('addresses are linked as they stand', () => {
+  const link = draw('See https://ward.test/a_b_c?t=1:2,3&x="y, *now*').querySelector('a')!
+  expect(link.getAttribute('href')).toMatch(/^https:\/\/ward\.test\/a_b_c\?t=1:2,3&x=/)
+  expect(link.target).toBe('_blank')
+  expect(draw('javascript:alert(1) ftp://ward.test').querySelector('a')).toBeNull()
+  expect(draw('https://ward.test', { dontLink: true }).querySelector('a')).toBeNull()
+})
+
+test('names are never read as markup', () => {
+  expect(draw('{@user_uid:tom:Old Name} hello').textContent).toBe('@Tom <i>Aldridge</i> hello')
+  expect(draw('for {patient_uid:harold}').textContent).toBe('for Harold *F* <b>')
+})
+
+test('markup of a message cannot act or press buttons', () => {
+  const text = '<b data-join-call="x" data-tt-option="delete" onclick="x()">Join</b><img src=x onerror="x()">'
+  const { innerHTML } = draw(text)
+  expect(innerHTML).toContain('<b>Join</b>')
+  expect(innerHTML).not.toMatch(/data-|onclick|onerror/)
+})

@@ -1,0 +1,72 @@
+/**
+ * A mark counts only at the edge of a word and never between two numbers: "500mg*3 days, then 1g * 4" is no bold
+ * text, the record number "AB_12_34" not italic, and a list with an asterisk before each line stays a list.
+ */
+const wordCharacter = '\\p{L}\\p{N}'
+const notBetweenNumbers = (mark: string) => `(?<!\\d\\s*${mark}+(?=\\s*\\d))`
+const opening = (mark: string) =>
+  `(?<![${wordCharacter}${mark}])${mark}{1,2}(?![\\s${mark}])${notBetweenNumbers(mark)}`
+const closing = (mark: string, count = 1) =>
+  new RegExp(
+    `(?<![\\s${mark}])${mark}{${count}}(?![${wordCharacter}${mark}])${notBetweenNumbers(mark)}`,
+    'gu',
+  )
+
+interface Format {
+  end: RegExp
+  /** Code is not formatted further. */
+  isCode?: boolean
+  wrap(text: string): string
+}
+
+const bold = (text: string) => `<strong>${text}</strong>`
+
+const formats: Record<string, Format> = {
+  '```': {
+    end: /```/g,
+    isCode: true,
+    wrap: (text) => `<code class="block code-highlight">${text.replace(/^\n/, '')}</code>`,
+  },
+  '`': { end: closing('`'), isCode: true, wrap: (text) => `<code class="code-highlight">${text}</code>` },
+  '**': { end: closing('\\*', 2), wrap: bold },
+  '*': { end: closing('\\*'), wrap: bold },
+  '~~': { end: closing('~', 2), wrap: (text) => `<span class="strike">${text}</span>` },
+  _: { end: closing('_'), wrap: (text) => `<em>${text}</em>` },
+  // What stands between two of them keeps its marks.
+  '#': { end: /(?<=.)#/g, isCode: true, wrap: (text) => `#${text}#` },
+}
+
+const openings = new RegExp(['```', '(?<=.)#', ...['`', '\\*', '~', '_'].map(opening)].join('|'), 'gu')
+
+function formatSpans(text: string, outerMarks: string[] = []): string {
+  const unclosed = new Set(outerMarks)
+  let result = ''
+  let position = 0
+  for (const { 0: mark, index } of text.matchAll(openings)) {
+    const format = formats[mark]
+    if (!format || index < position || unclosed.has(mark)) continue
+    const start = index + mark.length
+    format.end.lastIndex = start + 1
+    const end = format.end.exec(text)
+    if (!end) {
+      unclosed.add(mark)
+      continue
+    }
+    const inner = text.slice(start, end.index)
+    result += text.slice(position, index)
+    position = end.index + mark.length
+    result += format.wrap(format.isCode ? inner : formatSpans(inner, [...outerMarks, mark]))
+  }
+  return result + text.slice(position)
+}
+
+/** Bold, italic, struck and code, headings and rules, in text that is escaped already. */
+export function markdown(text: string): string {
+  if (!/[`*~_#]|---/.test(text)) return text
+  return (
+    formatSpans(text)
+      .replace(/^[^\S\n]*-{3,}\n/gm, '<hr />')
+      // The sign stays: it also means "fracture".
+      .replace(/^#.*$/gm, '<strong class="hn">$&</strong>')
+  )
+}

@@ -1,0 +1,103 @@
+import { perRoot } from '@/core/per-root'
+import type { Root } from '@/core/root'
+import { revertHtmlTags } from '@/core/text'
+import { escapeText, replaceLinks } from './links'
+import { markdown } from './markdown'
+
+export interface MarkupPiece {
+  /** Holds no tag but those of this file and its helpers, unless it `isForeign`. */
+  markup: string
+  /** It holds tags that the server wrote. */
+  isForeign: boolean
+}
+
+/** A piece of a message; a token is given by its parts, the kind first. */
+export type TextPiece = string[] | MarkupPiece
+
+/** Words in braces that only begin like a token are somebody's words. */
+const token = new RegExp(
+  `\\{(${[
+    '(?:@?user_uid|team_uid|org_uid|case_key):[\\w-]+(?::[^}]*)?',
+    '@(?:all|here|online):\\d*(?::[^}]*)?',
+    'icon:icon-[^}]+',
+    '(?:emoji|subtext):[^}]+',
+  ].join('|')})\\}`,
+  'i',
+)
+
+/** Senders escape their "<" and ">": whole tags are the server's own, and beside them entities are, too. */
+const tagNames = 'a|b|br|code|del|div|em|h[1-6]|hr|i|img|ins|li|mark|ol|p|pre|small|span|strong|sub|sup|u|ul'
+const tag = `</?(?:${tagNames})(?:\\s[^<>]*)?/?>`
+const foreignTag = new RegExp(tag, 'i')
+
+const priorityLabel = '\\{(referral|handover):(normal|high|urgent)\\}'
+const patientToken = /\{patient_uid:([\w-]+)\}/g
+
+const ownMarkup = new RegExp(`${priorityLabel}|${patientToken.source}`, 'gi')
+const anyMarkup = new RegExp(`${ownMarkup.source}|<a\\s[^>]*>[^]*?</a>|${tag}|&#?\\w+;`, 'gi')
+
+const labels: Record<string, string> = {
+  referral: '<i class="icon-refer"></i> Referral',
+  handover: '<i class="icon-handover"></i> Handover',
+}
+
+/** Stands for finished markup while the text around it is formatted; no text can mean this character. */
+const placeholder = '\uFDD0'
+
+function readMarkup(text: string, root: Root, dontLink: boolean): MarkupPiece {
+  const isForeign = foreignTag.test(text)
+  const finished: string[] = []
+  const finish = (markup: string) => {
+    finished.push(markup)
+    return placeholder
+  }
+  const plain = (part: string) => {
+    const shown = (isForeign ? part : revertHtmlTags(part)).replaceAll(placeholder, '')
+    return escapeText(dontLink ? shown : replaceLinks(shown, root, finish))
+  }
+
+  let escaped = ''
+  let position = 0
+  for (const { 0: found, 1: label, 2: priority, index } of text.matchAll(isForeign ? anyMarkup : ownMarkup)) {
+    escaped += plain(text.slice(position, index))
+    escaped += finish(
+      label
+        ? `<span class="type-label ${label.toLowerCase()} ${priority}">${labels[label.toLowerCase()]}</span>`
+        : found,
+    )
+    position = index + found.length
+  }
+  escaped += plain(text.slice(position))
+  return { markup: markdown(escaped).replaceAll(placeholder, () => finished.shift()!), isForeign }
+}
+
+/** Enough for the conversations that somebody goes back and forth between. */
+const cacheSize = 5000
+const cacheOf = perRoot((root) => {
+  const cache = new Map<string, TextPiece[]>()
+  root.when(root, 'logout-complete', () => cache.clear())
+  return cache
+})
+
+/** Takes a message apart. Its text stays as it was written but for the marks that format it. */
+export function readText(text: string, root: Root, dontLink = false): TextPiece[] {
+  const cache = cacheOf(root)
+  const key = `${dontLink} ${text}`
+  const known = cache.get(key)
+  if (known) return known
+
+  const pieces = text
+    .split(token)
+    .flatMap((piece, index): TextPiece[] =>
+      index % 2 ? [piece.split(':')] : piece ? [readMarkup(piece, root, dontLink)] : [],
+    )
+  if (cache.size === cacheSize) cache.delete(cache.keys().next().value!)
+  cache.set(key, pieces)
+  return pieces
+}
+
+/** The markup as it is drawn, with the names of patients, which may change. */
+export function finishedMarkup({ markup, isForeign }: MarkupPiece, root: Root): string {
+  const safe = isForeign ? root.$shtml(markup, { ADD_ATTR: ['target'], allowActions: false }) : markup
+  return safe.replace(patientToken, (_, uid) => escapeText(root.knownPatient(uid).fullName))
+}

@@ -1,0 +1,130 @@
+import type { VNodeChild } from 'vue'
+import { h } from 'vue'
+import { useI18n } from '@/core/region'
+import type { Root } from '@/core/root'
+import KnownTeam from '@/shared/components/KnownTeam.vue'
+import KnownUser from '@/shared/components/KnownUser.vue'
+import type { ExtendedUser } from '@/shared/composables/extended-user'
+import SvgThumbsUp from './SvgThumbsUp.vue'
+
+interface TokenLink {
+  text: string
+  qeId: string
+  /** For new tabs. */
+  path: string
+  open(): unknown
+  class?: string | object
+}
+
+function drawLink(root: Root, { text, qeId, path, open, class: className }: TokenLink) {
+  const onClick = (event: MouseEvent) => {
+    if (event.ctrlKey || event.metaKey || event.shiftKey) return
+    event.preventDefault()
+    open()
+  }
+  return h('a', { class: className, href: root.config.host + path, 'data-qe-new': qeId, onClick }, text)
+}
+
+const openProfile = (root: Root, uid: string) => () => (root.globalModals.profilePreviewUID = uid)
+
+function drawUser(root: Root, uid: string, field: string | undefined, isLinked: boolean): VNodeChild {
+  if (!isLinked) return h(KnownUser, { uid, field: field as keyof ExtendedUser, noName: 'User' })
+  const text = root.knownUser(uid).fullName || 'User'
+  const qeId = `action:preview-user(link)|${text}`
+  return drawLink(root, { text, qeId, path: `/profile/${uid}`, open: openProfile(root, uid) })
+}
+
+function drawMention(root: Root, uid: string, isLinked: boolean): VNodeChild {
+  const user = root.knownUser(uid)
+  const name = user.fullName || 'User'
+  const text = `@${name}`
+  const className = ['mention', { me: uid === root.userObj.user_uid }]
+  if (!isLinked || user.is_guest) return h('span', { class: className }, text)
+  const qeId = `action:preview-user(mention)|${name}`
+  return drawLink(root, {
+    text,
+    qeId,
+    path: `/profile/${uid}`,
+    open: openProfile(root, uid),
+    class: className,
+  })
+}
+
+function drawTeam(root: Root, uid: string, isLinked: boolean): VNodeChild {
+  const { name, individual_uid } = root.knownTeam(uid)
+  if (!isLinked || !name) return name || 'Team'
+  const open = individual_uid
+    ? openProfile(root, individual_uid)
+    : () => (root.globalModals.teamPreviewUID = uid)
+  return drawLink(root, { text: name, qeId: `action:preview-team|${name}`, path: `/teams/${uid}`, open })
+}
+
+function drawOrg(root: Root, uid: string, isLinked: boolean): VNodeChild {
+  const name = root.knownOrg(uid).org_name
+  if (!isLinked || !name) return name || useI18n().i18n.value.Org
+  const open = () => (root.globalModals.orgPreviewUID = uid)
+  return drawLink(root, { text: name, qeId: `action:preview-org|${name}`, path: `/orgs/${uid}`, open })
+}
+
+/** Opens a case as a member of its team sees it, or else as the person who created it. */
+function openCase(root: Root, team_uid: string, case_id: string, hash: string) {
+  if (root.myTeams.some((team) => team.team_uid === team_uid))
+    return root.$router.push(`/teams/${team_uid}/case/${case_id}${hash}`)
+  const isMeant = (one: { team_uid: string | null; case_id: number | null }) =>
+    one.team_uid === team_uid && one.case_id === Number(case_id)
+  const thread = root.caseThreads.find(({ cases }) => cases.some(isMeant))
+  return thread && root.$router.push(`/cases/${thread.group_uid}${hash}`)
+}
+
+function drawCase(
+  root: Root,
+  [team_uid = '', case_id = '', msg_id]: string[],
+  isLinked: boolean,
+): VNodeChild {
+  const hash = msg_id ? `#${msg_id}` : ''
+  const path = `/teams/${team_uid}/case/${case_id}${hash}`
+  const open = () => openCase(root, team_uid, case_id, hash)
+  return h(
+    KnownTeam,
+    { uid: `${team_uid}:${case_id}` },
+    {
+      default: ({ team: { caseDisplay: text } }: { team: { caseDisplay?: string } }) =>
+        isLinked && text ? drawLink(root, { text, qeId: `action:view-case|${text}`, path, open }) : text,
+    },
+  )
+}
+
+function drawGroupMention(kind: string, count = ''): VNodeChild {
+  const title = `${Number(count) ? count : 'no'} users mentioned`
+  return h('span', { class: 'mention grouped-mention', 'data-length': count }, [
+    `${kind} `,
+    h('span', { class: 'show-zero', 'data-count-item': count || '0', title }),
+  ])
+}
+
+/** Draws a token as what it stands for; names follow their records. */
+export function drawToken([kind = '', ...parts]: string[], root: Root, isLinked: boolean): VNodeChild {
+  const [first = ''] = parts
+  switch (kind.toLowerCase()) {
+    case 'user_uid':
+      return drawUser(root, first, parts[2], isLinked)
+    case '@user_uid':
+      return drawMention(root, first, isLinked)
+    case 'team_uid':
+      return drawTeam(root, first, isLinked)
+    case 'org_uid':
+      return drawOrg(root, first, isLinked)
+    case 'case_key':
+      return drawCase(root, parts, isLinked)
+    case 'icon':
+      return h('i', { class: first.split(' ').filter((name) => name.startsWith('icon-')) })
+    case 'emoji':
+      return first === 'thumbs-up'
+        ? h(SvgThumbsUp, { mode: parts[1] })
+        : h('span', { class: 'onlyEmoji' }, parts.join(':'))
+    case 'subtext':
+      return undefined
+    default:
+      return drawGroupMention(kind, first)
+  }
+}

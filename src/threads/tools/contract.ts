@@ -1,0 +1,92 @@
+import type { InjectionKey, Ref } from 'vue'
+import type { Envelope } from '@/core/protocol'
+import type { MessageBody, ThreadMessage } from '@/core/records/messages'
+import type { ScrollBoxHandle, ScrollBoxOptions, ScrollTarget } from '@/shared/composables/scroll-box'
+import type { LineTools, LineType, ToolOptions, ToolSwitches } from '../lines/contract'
+
+export type ToolOption = 'reply' | 'edit' | 'history' | 'delete' | 'close'
+
+/** A message that the thread shows, and what can be done with it. */
+export interface PoolMessage {
+  msg_id: number
+  /** As it is stored; nobody changes it here. */
+  message: ThreadMessage
+  type: LineType
+  options: ToolOptions
+  deleted: boolean
+}
+
+/** One record for each thread screen, changed in place by whoever gets it. */
+export interface ThreadToolStore {
+  threadUid: string | null
+  threadUidType: 'group' | 'team' | null
+  /** The visible messages, oldest first. */
+  msgPool: PoolMessage[]
+  /** The message that is being edited, and its place in the pool. */
+  editMsgObj: (PoolMessage & { idx: number }) | null
+  /** What is written in the editor differs from the message. */
+  editorDirty: true | null
+  historyMsgObj: PoolMessage | null
+  replyMsgObj: PoolMessage | null
+  toggledMsgDates: number[]
+  /** The thread has built its first list. */
+  initLoaded: boolean
+  /** Rises whenever lines have been drawn anew. */
+  drawings: number
+}
+
+export interface HighlightOptions extends ScrollBoxOptions {
+  /** A key combination that would discard the changes of the message. */
+  dirCmdWarn?: string
+}
+
+export interface DeletePromptOptions {
+  yes?(): void
+  no?(): void
+  noText?: string
+}
+
+/** A stored file as the lines and the preview show it. */
+export interface ThreadMediaItem {
+  file_uid: string
+  msgId: number
+  canDelete?: boolean
+}
+
+/** The actions on the messages of one thread, shared by its screen, lines, editor, history and reply bar. */
+export interface ThreadTools extends LineTools {
+  ttStore: ThreadToolStore
+  /** The root's operations for this kind of thread. */
+  ttBusMethods: {
+    editMsg(msg_id: number, body: MessageBody): Promise<Envelope>
+    knownMsg(msg_id: number): ThreadMessage | undefined
+  }
+  ttHandleButtonEvent(event: MouseEvent): void
+  ttRunOption(option: ToolOption, message: PoolMessage, idx: number, event: Event): void
+  /** Goes on at once unless an edit would be lost. */
+  ttEditCheck(proceed: () => void, keep?: () => void, mode?: 'prompt'): void
+  /** Moves between the messages that can be edited. */
+  ttRequestEdit(event: KeyboardEvent): void
+  ttFocusEditField(msg_id: number): void
+  ttPromptDelete(message: PoolMessage, options?: DeletePromptOptions): void
+  ttDeleteMediaItem(item: ThreadMediaItem, after?: () => void): void
+  ttHighlightMsgItem(msg_id: number, options?: HighlightOptions): void
+  ttThumbsUp(): Promise<void>
+  ttRequestScrollTo(target?: ScrollTarget, options?: ScrollBoxOptions): void
+}
+
+/** What the screen of a thread gives to its tools. */
+export interface ThreadToolsHost {
+  /** One of the two; a screen serves one thread for life. */
+  groupUid?: string
+  teamUid?: string
+  scrollBox: Readonly<Ref<(ScrollBoxHandle & { $el: HTMLElement }) | null | undefined>>
+  /** The team for which the user speaks. */
+  sendFromTeam?(): string | undefined
+  ttDisabled?(): ToolSwitches
+  /** Shows the newest messages, before something is sent. */
+  goToRecent?(): unknown
+  mediaPreviewGroup?: Ref<ThreadMediaItem[]>
+}
+
+export const threadToolsKey: InjectionKey<ThreadTools> = Symbol('threadTools')

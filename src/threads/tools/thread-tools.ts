@@ -1,0 +1,256 @@
+import { provide, shallowReactive, watch } from 'vue'
+import { useRouter } from 'vue-router'
+import { clickGap } from '@/core/document-root'
+import type { MessageBody } from '@/core/records/messages'
+import { useRoot } from '@/core/root'
+import { lineToolsKey } from '../lines/contract'
+import type {
+  PoolMessage,
+  ThreadMediaItem,
+  ThreadTools,
+  ThreadToolsHost,
+  ThreadToolStore,
+  ToolOption,
+} from './contract'
+import { threadToolsKey } from './contract'
+import { ttButtonHTML } from './tool-buttons'
+
+const thumbsUp = '{emoji:thumbs-up}'
+
+/** What an edit may say about a message; the rest belongs to the server. */
+export const editedBody = (body: MessageBody, changes: MessageBody): MessageBody => ({
+  ...(body.attachedMedia && { attachedMedia: body.attachedMedia }),
+  ...(body.subtext && { subtext: body.subtext }),
+  ...changes,
+})
+
+const withoutFiles = (body: MessageBody, isRemoved: (file_uid?: string) => boolean) =>
+  body.attachedMedia?.map((file) => (isRemoved(file.file_uid) ? { ...file, deleted: true } : file))
+
+/** The tools of a thread's screen, handed down to everything in it. */
+export function useThreadTools(host: ThreadToolsHost): ThreadTools {
+  const root = useRoot()
+  const router = useRouter()
+  const { groupUid, teamUid, scrollBox } = host
+
+  const ttStore = shallowReactive<ThreadToolStore>({
+    threadUid: groupUid ?? teamUid ?? null,
+    threadUidType: groupUid ? 'group' : teamUid ? 'team' : null,
+    msgPool: [],
+    editMsgObj: null,
+    editorDirty: null,
+    historyMsgObj: null,
+    replyMsgObj: null,
+    toggledMsgDates: [],
+    initLoaded: false,
+    drawings: 0,
+  })
+
+  const ttBusMethods: ThreadTools['ttBusMethods'] = {
+    editMsg: (msg_id, body) =>
+      groupUid ? root.editChatMessage(groupUid, msg_id, body) : root.editTeamMessage(teamUid!, msg_id, body),
+    knownMsg: (msg_id) =>
+      groupUid ? root.knownChatMessage(groupUid, msg_id) : root.knownTeamMessage(teamUid!, msg_id),
+  }
+
+  const ttEditCheck: ThreadTools['ttEditCheck'] = (proceed, keep, mode) => {
+    if (!ttStore.editorDirty) return proceed()
+    if (mode !== 'prompt') return keep?.()
+    root.$prompt
+      .yesNo('Discard current edit?', 'You are editing a message, discard changes?', {
+        yesText: 'Discard',
+        noText: 'Keep editing',
+        destructive: true,
+      })
+      .yes(proceed)
+      .no(() => keep?.())
+  }
+
+  function startEdit(message: PoolMessage, idx: number, event: Event) {
+    const open = () => {
+      ttStore.editorDirty = null
+      ttStore.editMsgObj = { ...message, idx }
+    }
+    const { key = '', shiftKey = false, altKey = false } = event as Partial<KeyboardEvent>
+    const isMove = shiftKey && ['PageUp', 'PageDown'].includes(key)
+    if (isMove && altKey) return open()
+    const dirCmdWarn = isMove
+      ? [navigator.userAgent.includes('Mac') ? 'Opt' : 'Alt', 'shift', key].join(' + ')
+      : undefined
+    const keep = () =>
+      ttStore.editMsgObj && tools.ttHighlightMsgItem(ttStore.editMsgObj.msg_id, { dirCmdWarn })
+    ttEditCheck(open, keep, event.type === 'click' ? 'prompt' : undefined)
+  }
+
+  const ttPromptDelete: ThreadTools['ttPromptDelete'] = (message, { yes, no, noText = 'Dismiss' } = {}) => {
+    const { msg_id } = message
+    const { body } = message.message
+    const files = body.attachedMedia?.filter((file) => !file.deleted).length ?? 0
+    const warning = files ? `${files} file${files > 1 ? 's' : ''} will be removed<br>` : ''
+    root.$prompt
+      .yesNo(
+        'Delete Message?',
+        `${warning}<small>Deleted messages are always visible in message history</small>`,
+        {
+          yesText: 'Delete',
+          noText,
+          destructive: true,
+        },
+      )
+      .yes(async () => {
+        yes?.()
+        const attachedMedia = withoutFiles(body, () => true)
+        try {
+          await ttBusMethods.editMsg(
+            msg_id,
+            editedBody(body, { message: '', ...(attachedMedia && { attachedMedia }) }),
+          )
+          if (ttStore.replyMsgObj?.msg_id === msg_id) ttStore.replyMsgObj = null
+        } catch (failure) {
+          root.$toaster.response(failure)
+        }
+      })
+      .no(() => no?.())
+  }
+
+  function removeMedia({ file_uid, msgId }: ThreadMediaItem, body: MessageBody, after?: () => void) {
+    root.$prompt
+      .yesNo('Remove this media item?', 'Are you sure you want to remove this media item?')
+      .yes(async () => {
+        const attachedMedia = withoutFiles(body, (uid) => uid === file_uid)
+        try {
+          await ttBusMethods.editMsg(
+            msgId,
+            editedBody(body, { message: body.message, ...(attachedMedia && { attachedMedia }) }),
+          )
+        } catch (failure) {
+          return void root.$toaster.response(failure)
+        }
+        after?.()
+        const group = host.mediaPreviewGroup
+        if (group) group.value = group.value.filter((item) => item.file_uid !== file_uid)
+      })
+  }
+
+  let highlightStart: ReturnType<typeof setTimeout> | undefined
+
+  const tools: ThreadTools = {
+    ttStore,
+    ttBusMethods,
+    ttButtonHTML,
+    ttEditCheck,
+    ttPromptDelete,
+
+    ttToggleMsgDate(msg_id) {
+      const { toggledMsgDates } = ttStore
+      ttStore.toggledMsgDates = toggledMsgDates.includes(msg_id)
+        ? toggledMsgDates.filter((id) => id !== msg_id)
+        : [...toggledMsgDates, msg_id]
+    },
+
+    ttHandleButtonEvent(event) {
+      const button = (event.target as Element).closest<HTMLElement>('[data-tt-option]')
+      const item = button?.closest<HTMLElement>('[data-tt-msg-id]')
+      if (!button || !item) return
+      const option = button.dataset.ttOption as ToolOption
+      const msg_id = Number.parseInt(item.dataset.ttMsgId!)
+      const idx = ttStore.msgPool.findIndex((message) => message.msg_id === msg_id)
+      const message = ttStore.msgPool[idx]
+      if (!message) return console.warn('msgObj not found for thread-tool: ', option)
+      tools.ttRunOption(option, message, idx, event)
+    },
+
+    ttRunOption(option, message, idx, event) {
+      if (option === 'close' || !message.options[option])
+        return console.warn(`This message has no tool "${option}"`)
+      if (option === 'edit') startEdit(message, idx, event)
+      else if (option === 'delete') ttPromptDelete(message)
+      else if (option === 'reply') ttStore.replyMsgObj = message
+      else ttStore.historyMsgObj = message
+    },
+
+    ttRequestEdit(event) {
+      const { msgPool, editMsgObj } = ttStore
+      const isInside = !!(event.target as Element).closest('.thread-tool-edit')
+      const direction = event.shiftKey && { PageUp: -1, PageDown: 1 }[event.key]
+      if (isInside && !direction) return
+      event.preventDefault()
+      if (!isInside && editMsgObj) return tools.ttFocusEditField(editMsgObj.msg_id)
+      const step = isInside ? (direction as number) : -1
+      let idx = editMsgObj ? editMsgObj.idx + step : msgPool.length - 1
+      while (msgPool[idx] && (msgPool[idx]!.deleted || !msgPool[idx]!.options.edit)) idx += step
+      if (msgPool[idx]) tools.ttRunOption('edit', msgPool[idx]!, idx, event)
+    },
+
+    ttFocusEditField(msg_id) {
+      document
+        .querySelector(`[data-thread-tool-edit="${msg_id}"] .chat-input`)
+        ?.dispatchEvent(new CustomEvent('runComponentMethod', { detail: { method: 'focusFieldSelection' } }))
+    },
+
+    ttDeleteMediaItem(item, after) {
+      if (item.canDelete === false) return
+      clickGap()
+      const message = ttBusMethods.knownMsg(item.msgId)
+      if (message) removeMedia(item, message.body, after)
+      else console.warn('msg not found')
+    },
+
+    ttHighlightMsgItem(msg_id, { dirCmdWarn, ...options } = {}) {
+      clearTimeout(highlightStart)
+      const box = scrollBox.value
+      const item = box?.$el.querySelector(`[data-tt-msg-id="${msg_id}"]`)?.closest<HTMLElement>('.msg-item')
+      if (!box) return
+      // The display loads what lies around the message that the address names.
+      if (!item) return void router.push({ hash: `#${msg_id}` })
+      item.classList.remove('msg-highlight')
+      item.removeAttribute('data-dir-cmd-warn')
+      box.scrollTo(item, { topOffset: 22, ...options })
+      highlightStart = setTimeout(() => {
+        item.classList.add('msg-highlight')
+        if (dirCmdWarn) item.dataset.dirCmdWarn = dirCmdWarn
+        setTimeout(
+          () => {
+            item.classList.remove('msg-highlight')
+            item.removeAttribute('data-dir-cmd-warn')
+          },
+          dirCmdWarn ? 1500 : 4500,
+        )
+      }, 100)
+    },
+
+    async ttThumbsUp() {
+      await host.goToRecent?.()
+      const reply = ttStore.replyMsgObj
+      const meta = reply ? { reply: reply.msg_id } : undefined
+      try {
+        if (groupUid) await root.sendChat(groupUid, thumbsUp, { meta, team_uid: host.sendFromTeam?.() })
+        else await root.sendTeamMessage(teamUid!, thumbsUp, { meta })
+        if (ttStore.replyMsgObj === reply) ttStore.replyMsgObj = null
+      } catch (failure) {
+        if (groupUid) root.$toaster.warn('Message failed to send, please try again')
+        else root.$toaster.response(failure)
+      }
+    },
+
+    ttRequestScrollTo(target, options) {
+      scrollBox.value?.scrollTo(target, options)
+    },
+  }
+
+  watch(
+    () => host.ttDisabled?.() ?? {},
+    ({ edit, reply }) => {
+      if (edit && ttStore.editMsgObj) {
+        if (ttStore.editorDirty) root.$toaster.warn('Edit disabled')
+        ttStore.editMsgObj = null
+        ttStore.editorDirty = null
+      }
+      if (reply) ttStore.replyMsgObj = null
+    },
+  )
+
+  provide(threadToolsKey, tools)
+  provide(lineToolsKey, tools)
+  return tools
+}
