@@ -29,13 +29,16 @@ export function useConversationPages(
   const { isRunning: isLoading, run } = useLatestRequest()
   /** The last page that came for the filter. */
   const page = shallowRef<Page<ChatGroupCursor>>()
+  const hasFailed = ref(false)
   const limit = ref(step)
   const rows = computed(() => groups.value.slice(0, limit.value))
 
   async function load(olderThan?: Partial<ChatGroupCursor>, { delay = 0, forceFetch = false } = {}) {
     const filters = { ...filtersOf(root.messagesFilterObj), olderThan }
     const loaded = await run(() => root.getMyMessageGroups({ filters }, { forceFetch }), delay)
-    if (loaded && !loaded.error) page.value = loaded
+    if (!loaded) return
+    hasFailed.value = !!loaded.error
+    if (!loaded.error) page.value = loaded
   }
 
   function loadNext() {
@@ -54,8 +57,8 @@ export function useConversationPages(
     return !!oldestRow && !!oldestLoaded && oldestRow < oldestLoaded
   }
 
-  const observer = new IntersectionObserver(([entry]) => {
-    if (!entry!.isIntersecting) return
+  const observer = new IntersectionObserver((entries) => {
+    if (!entries.at(-1)!.isIntersecting) return
     if (rows.value.length < groups.value.length) limit.value = rows.value.length + step
     else loadNext()
   })
@@ -78,6 +81,7 @@ export function useConversationPages(
       scrollBox.value?.scrollTo('top', { behavior: 'instant' })
       limit.value = step
       page.value = undefined
+      hasFailed.value = false
       void load(undefined, { delay: item === before ? typingPause : 0 })
     },
   )
@@ -85,5 +89,7 @@ export function useConversationPages(
   if (root.wsConnected) void refresh()
   root.when(getCurrentInstance()!.proxy!, 'connected', refresh)
 
-  return { rows, isLoading }
+  const retry = () => (page.value ? loadNext() : void refresh())
+
+  return { rows, isLoading, hasFailed, retry }
 }

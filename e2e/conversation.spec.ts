@@ -1,0 +1,206 @@
+import type { Page } from '@playwright/test'
+import { personUid } from '../sandbox/people'
+import { uidOf } from '../sandbox/uid'
+import { expect, rootOf, test } from './fixtures'
+
+const ward = uidOf('group:ward-7b')
+const thread = (name: string) => `/messages/${uidOf(`group:${name}`)}`
+
+const items = (page: Page) => page.getByTestId('thread').locator('.msg-item')
+/** By what it says, not by what it answers. */
+const item = (page: Page, text: string) =>
+  items(page).filter({ has: page.locator('.msg-text', { hasText: text }) })
+const field = (page: Page) => page.locator('.at-bottom').getByRole('textbox')
+const editor = (page: Page) => page.locator('.thread-tool-edit').getByRole('textbox')
+const replyBar = (page: Page) => page.locator('.thread-tool-reply-bar')
+const resend = (page: Page, text: string) => item(page, text).getByTestId('action:resend')
+
+/** As fast as a person: right after a message, another Enter sends nothing. */
+async function send(page: Page, text: string) {
+  await field(page).pressSequentially(text)
+  await page.waitForTimeout(500)
+  await field(page).press('Enter')
+  await expect(field(page)).toHaveText('')
+}
+
+async function use(page: Page, text: string, tool: 'Reply' | 'Edit' | 'History' | 'Delete') {
+  await item(page, text).hover()
+  await item(page, text).getByTitle(tool, { exact: true }).click()
+}
+
+const answerPrompt = (page: Page, answer: string) =>
+  page.getByRole('alertdialog').getByRole('button', { name: answer }).click()
+
+const open = async (page: Page, path: string) =>
+  (await rootOf(page)).evaluate((root, path) => root.$router.push(path), path)
+
+test('two people write, answer, mention, correct and delete, and a third sees the same', async ({
+  openAs,
+}) => {
+  const amelia = await openAs('amelia', thread('ward-7b'))
+  const tom = await openAs('tom', thread('ward-7b'))
+  const priya = await openAs('priya', thread('ward-7b'))
+  const everybody = [amelia, tom, priya]
+
+  const dose = 'Bed 4: 2*5 mg then 3*5 mg, SpO2 <88 & rising'
+  await send(amelia, dose)
+  for (const page of everybody) await expect(item(page, dose)).toHaveCount(1)
+  // Whoever has read the message stands at it.
+  await expect(item(amelia, dose).locator('.read-by .avatar-thumbnail')).toHaveCount(2)
+
+  await use(tom, dose, 'Reply')
+  await expect(replyBar(tom)).toContainText('Replying to Amelia')
+  await field(tom).pressSequentially('Given, @ame', { delay: 50 })
+  await expect(tom.getByTestId('action:mention|Amelia Forde')).toBeVisible()
+  await field(tom).press('Enter')
+  await send(tom, 'please sign')
+  await expect(replyBar(tom)).toHaveCount(0)
+  const answer = item(amelia, 'please sign')
+  await expect(answer.locator('.thread-line-reply-quote')).toContainText(dose)
+  await expect(answer).toContainText('Given, @Amelia Forde please sign')
+
+  await use(amelia, dose, 'Edit')
+  await editor(amelia).press('End')
+  await editor(amelia).pressSequentially(', stop at 92')
+  await editor(amelia).press('Enter')
+  for (const page of everybody)
+    await expect(item(page, `${dose}, stop at 92`).last()).toContainText('(edited)')
+  await use(priya, `${dose}, stop at 92`, 'History')
+  await expect(priya.getByTestId('thread-tool-history')).toContainText(dose)
+
+  await use(tom, 'please sign', 'Delete')
+  await answerPrompt(tom, 'Delete')
+  for (const page of everybody) await expect(item(page, 'please sign')).toHaveCount(0)
+  await expect(items(amelia).last()).toContainText('(deleted)')
+
+  await amelia.getByTestId('action:thumbsup').click()
+  for (const page of everybody) await expect(items(page).last().locator('svg')).toBeVisible()
+})
+
+test('a message that failed is sent again with what it answered, whatever is chosen by then', async ({
+  openAs,
+  sandbox,
+}) => {
+  const amelia = await openAs('amelia', thread('ward-7b'))
+  const tom = await openAs('tom', thread('ward-7b'))
+  await use(amelia, 'Bed 9 is ready to go home', 'Reply')
+  sandbox.faults.rule({ name: 'send-chat-message', times: 1, error: 'Refused' })
+  await send(amelia, 'Taxi at 3')
+  await expect(amelia.getByText('Message failed to send, please try again')).toBeVisible()
+  await expect(replyBar(amelia)).toContainText('Replying to Tom')
+
+  await use(amelia, 'chest physio done', 'Reply')
+  await resend(amelia, 'Taxi at 3').click()
+  await expect(item(tom, 'Taxi at 3').locator('.thread-line-reply-quote')).toContainText('Bed 9 is ready')
+  await expect(resend(amelia, 'Taxi at 3')).toHaveCount(0)
+  await expect(replyBar(amelia)).toContainText('Replying to Mei')
+})
+
+test('what begins in one conversation ends there, and each keeps its draft', async ({ openAs, sandbox }) => {
+  const page = await openAs('amelia', thread('ward-7b'))
+  sandbox.faults.rule({ name: 'send-chat-message', times: 1, delay: 1500, error: 'Refused' })
+  await use(page, 'Bed 9 is ready to go home', 'Reply')
+  await send(page, 'For the ward only')
+  const draft = 'see ?a=1&section=2 &amp; <b>  two'
+  await field(page).pressSequentially(draft)
+
+  await open(page, thread('leila'))
+  await expect(item(page, 'Potassium back at 5.9')).toBeVisible()
+  await expect(field(page)).toHaveText('')
+  await expect(page.getByText('Message failed to send, please try again')).toBeVisible()
+  await expect(replyBar(page)).toHaveCount(0)
+  await expect(item(page, 'For the ward only')).toHaveCount(0)
+
+  await open(page, thread('ward-7b'))
+  await expect(resend(page, 'For the ward only')).toBeVisible()
+  await expect(field(page)).toHaveText(draft, { useInnerText: true })
+  await page.reload()
+  await expect(field(page)).toHaveText(draft, { useInnerText: true })
+  await field(page).press('Enter')
+  await expect(item(page, draft)).toBeVisible()
+  await page.reload()
+  await expect(item(page, draft)).toBeVisible()
+  await expect(field(page)).toHaveText('')
+})
+
+test('nothing is lost or doubled while the connection is away', async ({ openAs, sandbox }) => {
+  test.setTimeout(60_000)
+  const amelia = await openAs('amelia', thread('ward-7b'))
+  await expect(items(amelia).last()).toBeVisible()
+  sandbox.faults.rule({ name: 'send-chat-message', times: 1, lose: 'reply' })
+  await send(amelia, 'Said in the lift')
+  sandbox.faults.outage({ ms: 8000 })
+  await expect(amelia.getByText('You are currently offline')).toBeVisible()
+  const message = { group_uid: ward, message: 'Said meanwhile', key: 1 }
+  await sandbox.faults.act({ as: personUid('tom'), requests: [['send-chat-message', message]] })
+
+  await expect(item(amelia, 'Said meanwhile')).toHaveCount(1, { timeout: 30_000 })
+  await expect(item(amelia, 'Said in the lift')).toHaveCount(1)
+  await expect(item(amelia, 'Said in the lift').getByLabel('Sending')).toHaveCount(0)
+  await expect(resend(amelia, 'Said in the lift')).toHaveCount(0)
+  await send(amelia, 'Back again')
+  await expect(items(amelia).last()).toContainText('Back again')
+})
+
+test('an address leads to an old message, and back to the newest', async ({ openAs }) => {
+  const page = await openAs('amelia', `${thread('ward-7b')}#2`)
+  const newest = item(page, 'chest physio done')
+  await expect(item(page, 'Short one nurse until 11')).toHaveClass(/msg-highlight/)
+  await expect(newest).toHaveCount(0)
+  await open(page, `${thread('ward-7b')}#force-scroll-to-bottom`)
+  await expect(newest).toBeInViewport()
+  await expect(page).toHaveURL(thread('ward-7b'))
+
+  await open(page, `${thread('ward-7b')}#2`)
+  await expect(item(page, 'Short one nurse until 11')).toBeInViewport()
+  await send(page, 'Where was I')
+  await expect(item(page, 'Where was I')).toBeInViewport()
+  await expect(newest).toBeVisible()
+
+  await page.goto(`${thread('leila')}#force-scroll-to-bottom`)
+  await expect(page).toHaveURL(thread('leila'))
+})
+
+test('what is pasted arrives as it was', async ({ openAs, sandbox }) => {
+  const page = await openAs('amelia', thread('hana'))
+  const texts = [
+    '\n lead',
+    'a\n\n\nb',
+    'a  b\tc   ',
+    'x\u00a0y <b>&lt;&section=&amp;',
+    '  two\n   indented',
+    '- a\n- b\n\n\tc',
+  ]
+  for (const text of texts) {
+    await field(page).evaluate((element, text) => {
+      const clipboardData = new DataTransfer()
+      clipboardData.setData('text/plain', text)
+      clipboardData.setData('text/html', '<b>bold</b>')
+      const how = { clipboardData, bubbles: true, cancelable: true }
+      element.dispatchEvent(new ClipboardEvent('paste', how))
+    }, text)
+    await send(page, '|')
+  }
+  const sent = () => sandbox.world.messages.get(uidOf('group:hana'))!.slice(-texts.length)
+  await expect
+    .poll(() => sent().map(({ body }) => body.message!.replaceAll('&lt;', '<').replaceAll('&gt;', '>')))
+    .toEqual(texts.map((text) => `${text.replaceAll('&lt;', '<')}|`))
+})
+
+test('an invitation is answered on a phone', async ({ openAs, sandbox }) => {
+  const page = await openAs('amelia', thread('ada'))
+  await page.setViewportSize({ width: 390, height: 844 })
+  const card = page.getByTestId('message-approval')
+  await expect(card).toContainText('You have been invited to chat with')
+  await expect(field(page)).toHaveCount(0)
+  sandbox.faults.rule({ name: 'group-approve', times: 1, error: 'Not today' })
+  await card.getByTestId('action:accept').click()
+  await expect(page.getByText('Not today')).toBeVisible()
+  await card.getByTestId('action:accept').click()
+  await expect(card).toHaveCount(0)
+  await field(page).fill('Of course')
+  await page.getByTestId('action:send').click()
+  await expect(item(page, 'Of course')).toBeInViewport()
+  await page.getByTestId('back-header').getByTestId('action:back').click()
+  await expect(page).toHaveURL('/messages')
+})

@@ -1,0 +1,127 @@
+import type { Page } from '@playwright/test'
+import { personUid } from '../sandbox/people'
+import { uidOf } from '../sandbox/uid'
+import { expect, rootOf, test } from './fixtures'
+
+const list = (page: Page) => page.getByTestId('messages-list')
+const rows = (page: Page) => list(page).getByTestId(/^message-list-item/)
+const row = (page: Page, name: string) => list(page).getByTestId(`message-list-item|${name}`)
+const heading = (page: Page, name: string) => page.locator('.message-thread').getByText(name).first()
+
+const search = (page: Page, text: string) => list(page).getByTestId('input:text').fill(text)
+
+async function choose(page: Page, filter: string) {
+  await page.getByTestId('action:toggle(chevron)').click()
+  await page.getByTestId(`item|${filter}`).getByTestId('action:choose').click()
+}
+
+const picker = (page: Page) => page.getByTestId('user-picker')
+
+async function pick(page: Page, ...names: string[]) {
+  for (const name of names) {
+    await picker(page).getByTestId('input:text').fill(name)
+    await picker(page).getByTestId(`action:user-item|${name}`).click()
+  }
+  await picker(page).getByTestId('action:submit').click()
+}
+
+test('the list is narrowed by name and kind, also to what has not been loaded yet', async ({ openAs }) => {
+  const page = await openAs('amelia', '/messages')
+  await expect(row(page, 'Ward 7B Respiratory')).toBeVisible()
+  await expect(row(page, 'Dr. Victor Lang')).toHaveCount(0)
+
+  await search(page, 'hana')
+  await expect(rows(page)).toContainText([/Night handover/, /Hana Kovac/, /Dialysis Tuesday list/])
+  await choose(page, 'Group Messages')
+  await expect(rows(page)).toHaveCount(2)
+  await search(page, 'nobody')
+  await page.getByTestId('action:clear-filters').click()
+  await search(page, 'victor')
+  await expect(rows(page)).toHaveCount(1)
+})
+
+test('the next conversations come as the list is scrolled', async ({ openAs }) => {
+  const page = await openAs('amelia', '/messages')
+  await row(page, 'Ward 7B Respiratory').hover()
+  await expect(async () => {
+    await page.mouse.wheel(0, 5000)
+    await expect(rows(page).last()).toContainText('Victor', { timeout: 100 })
+  }).toPass()
+})
+
+test('a new message moves its conversation up and marks it, until it is opened', async ({
+  openAs,
+  sandbox,
+}) => {
+  const page = await openAs('amelia', '/messages')
+  const conversation = row(page, 'Palliative link')
+  await expect(conversation.getByLabel('Unread')).toHaveCount(0)
+  const message = { group_uid: uidOf('group:palliative-link'), message: 'She sleeps well', key: 1 }
+  await sandbox.faults.act({ as: personUid('grace'), requests: [['send-chat-message', message]] })
+  await expect(rows(page).first()).toContainText('Grace: She sleeps well')
+  await expect(conversation.getByLabel('Unread')).toBeVisible()
+  await conversation.click()
+  await expect(heading(page, 'Palliative link')).toBeVisible()
+  await expect(conversation.getByLabel('Unread')).toHaveCount(0)
+})
+
+test('a conversation is archived and restored', async ({ openAs }) => {
+  const page = await openAs('amelia', '/messages')
+  const conversation = row(page, 'Night handover')
+  const act = async (action: string) => {
+    await conversation.hover()
+    await conversation.getByTestId('action:toggle').click()
+    await conversation.getByTestId(`action:${action}`).click()
+    await expect(conversation).toHaveCount(0)
+  }
+  await act('archive')
+  await choose(page, 'Archived')
+  await act('restore')
+  await page.getByTestId('action:clear').last().click()
+  await expect(conversation).toBeVisible()
+})
+
+test('a new group is opened, and offered when the same people are picked again', async ({
+  openAs,
+  sandbox,
+}) => {
+  const created: unknown[] = []
+  sandbox.onRequest = (name, data) => name === 'create-chat' && created.push(data)
+  const page = await openAs('amelia', '/messages')
+  const root = await rootOf(page)
+  const start = () => root.evaluate((root) => void (root.globalModals.newMessage = true))
+
+  await start()
+  await pick(page, 'Tom Aldridge', 'Luca Ferrari')
+  await expect(page).toHaveURL(/messages\/.{36}$/)
+  const url = page.url()
+  await page.goBack()
+
+  sandbox.faults.rule({ name: 'my-chat-groups-for-members', error: 'Busy', times: 1 })
+  await start()
+  await pick(page, 'Luca Ferrari', 'Tom Aldridge')
+  await expect(page.getByText('Busy')).toBeVisible()
+  await picker(page).getByTestId('action:submit').click()
+  const offer = page.getByRole('dialog', { name: '1 thread already exists' })
+  await offer.getByTestId('action:view').click()
+  await expect(page).toHaveURL(url)
+  expect(created).toEqual([[personUid('tom'), personUid('luca')].sort()])
+})
+
+test('on a phone a row is swiped for its actions and pressed to open it', async ({ openAs }) => {
+  const page = await openAs('amelia', '/messages')
+  await page.setViewportSize({ width: 390, height: 844 })
+  const conversation = row(page, 'Night handover')
+  const { x, y } = (await conversation.boundingBox())!
+  await page.mouse.move(x + 300, y + 30)
+  await page.mouse.down()
+  await page.mouse.move(x + 150, y + 30, { steps: 5 })
+  await page.mouse.up()
+  await expect(conversation.getByTestId('action:leave')).toBeInViewport()
+  await expect(page).toHaveURL(/messages$/)
+
+  await row(page, 'Leila Rahimi').click()
+  await expect(heading(page, 'Leila Rahimi')).toBeVisible()
+  await page.getByTestId('action:back').first().click()
+  await expect(conversation).toBeInViewport()
+})

@@ -1,0 +1,361 @@
+/**
+ * How quick the client feels, measured on the built pages in Chromium against the stand-in server.
+ * `npm run bench` prints one table; each figure is the median of several runs.
+ */
+import type { AddressInfo } from 'node:net'
+import { cpus } from 'node:os'
+import type { CDPSession, Page } from '@playwright/test'
+import { chromium } from '@playwright/test'
+import { build, preview } from 'vite'
+import { profileOf, startSession } from '../sandbox/accounts'
+import { openGroup } from '../sandbox/message-records'
+import { personUid } from '../sandbox/people'
+import { startSandbox } from '../sandbox/server'
+import { uidOf } from '../sandbox/uid'
+import { persist } from '../src/core/persist'
+import type { MainRoot } from '../src/core/root'
+import { chromiumPath } from './chromium'
+
+const runs = 5
+const outDir = 'node_modules/.cache/zozi-bench'
+const median = (values: number[]) => [...values].sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? NaN
+const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+
+console.log('Building…')
+await build({ logLevel: 'error', build: { outDir, emptyOutDir: true } })
+const site = await preview({ logLevel: 'silent', build: { outDir }, preview: { port: 0 } })
+const sandbox = await startSandbox({ port: 0, quiet: true })
+const { world } = sandbox
+const amelia = personUid('amelia')
+const tom = personUid('tom')
+
+/** A conversation with a long past. */
+function fill(name: string, count: number, readers = 0): string {
+  const members = [amelia, tom, ...[...Array(readers).keys()].map((i) => uidOf(`reader:${name}:${i}`))]
+  for (const [i, user_uid] of members.slice(2).entries())
+    world.people.set(user_uid, { ...world.people.get(tom)!, user_uid, first_name: `Reader ${i}` })
+  const start = world.now() - count * 60_000
+  const group = openGroup(world, {
+    group_uid: uidOf(`bench:${name}`),
+    label: `Bench ${name}`,
+    multi: true,
+    members: members.map((user_uid, i) => ({
+      user_uid,
+      approved: true,
+      last_read: user_uid === amelia ? world.now() : start + (i / members.length) * count * 60_000,
+    })),
+  })
+  const { group_uid } = group
+  const messages = world.messages.get(group_uid)!
+  for (let msg_id = 1; msg_id <= count; msg_id++) {
+    messages.push({
+      msg_id,
+      group_uid,
+      user_uid: msg_id % 3 ? tom : amelia,
+      timestamp: start + msg_id * 60_000,
+      body: { message: `Obs at ${msg_id}: sats ${88 + (msg_id % 10)} % on 2 L, pain ${msg_id % 5} of 10.` },
+      history: [],
+      edit_timestamp: null,
+      pending: false,
+    })
+  }
+  const last = messages.at(-1)
+  if (last)
+    Object.assign(group, { last_msg_id: count, last_chats: [last], last_message_timestamp: last.timestamp })
+  return group_uid
+}
+
+const short = fill('short', 100)
+const long = fill('long', 10_000)
+const ward = fill('ward', 3000, 300)
+const burst = fill('burst', 100)
+const many = [...Array(1000).keys()].map((i) => fill(`list ${i}`, 30))
+
+const port = (site.httpServer.address() as AddressInfo).port
+const browser = await chromium.launch({
+  executablePath: chromiumPath(),
+  args: [
+    `--host-resolver-rules=MAP localhost:6001 127.0.0.1:${port}, MAP localhost:6021 127.0.0.1:${sandbox.port}`,
+    '--disable-background-networking',
+    '--disable-sync',
+    '--no-first-run',
+    '--js-flags=--expose-gc',
+  ],
+})
+
+declare global {
+  var bench: {
+    root: MainRoot
+    /** Gives the longest time for which the page could do nothing else since the last call (ms). */
+    longestTask(): number
+    longestFrame(): number
+    painted(): Promise<number>
+  }
+}
+
+async function signedInPage(): Promise<Page> {
+  const localStorage: { name: string; value: string }[] = []
+  const { approved, validated, registrationStatus, user_attr } = profileOf(world, amelia)
+  const userObj = {
+    user_uid: amelia,
+    token: startSession(world, amelia),
+    approved,
+    validated,
+    registrationStatus,
+    user_attr,
+  }
+  const storage = { setItem: (name: string, value: string) => void localStorage.push({ name, value }) }
+  persist.obfuscation.setItem('lastLogin', { userObj }, { localStorage: storage as Storage })
+  const context = await browser.newContext({
+    viewport: { width: 1440, height: 900 },
+    storageState: { cookies: [], origins: [{ origin: 'http://localhost:6001', localStorage }] },
+  })
+  // The compiler of this script names functions with a helper that pages lack.
+  await context.addInitScript('globalThis.__name = (value) => value')
+  const page = await context.newPage()
+  await page.goto('http://localhost:6001/messages')
+  await page.evaluate(async () => {
+    type Mounted = Element & { _vnode?: { component: { proxy: MainRoot } } }
+    const mounted = () => document.querySelector<Mounted>('#app')?._vnode?.component.proxy
+    while (!mounted()?.wsReady('my-chat-groups')) await new Promise(requestAnimationFrame)
+    const root = mounted()!
+    let [longestTask, longestFrame] = [0, 0]
+    let [lastTask, lastFrame] = [performance.now(), performance.now()]
+    const { port1, port2 } = new MessageChannel()
+    port1.onmessage = () => {
+      const now = performance.now()
+      longestTask = Math.max(longestTask, now - lastTask)
+      lastTask = now
+      setTimeout(() => {
+        lastTask = performance.now()
+        port2.postMessage(null)
+      }, 1)
+    }
+    port2.postMessage(null)
+    const frame = (now: number) => {
+      longestFrame = Math.max(longestFrame, now - lastFrame)
+      lastFrame = now
+      requestAnimationFrame(frame)
+    }
+    requestAnimationFrame(frame)
+    new PerformanceObserver((list) => {
+      for (const { duration } of list.getEntries()) longestTask = Math.max(longestTask, duration)
+    }).observe({ type: 'longtask' })
+    globalThis.bench = {
+      root,
+      longestTask() {
+        const longest = longestTask
+        longestTask = 0
+        return longest
+      },
+      longestFrame() {
+        const longest = longestFrame
+        longestFrame = 0
+        lastFrame = performance.now()
+        return longest
+      },
+      painted: () =>
+        new Promise((resolve) =>
+          requestAnimationFrame(() => {
+            const { port1: done, port2: ask } = new MessageChannel()
+            done.onmessage = () => resolve(performance.now())
+            ask.postMessage(null)
+          }),
+        ),
+    }
+  })
+  return page
+}
+
+/** From the press on a conversation until its messages are painted, without the 200 ms that the frame gets first. */
+const open = (page: Page, group_uid: string) =>
+  page.evaluate(async (uid) => {
+    const begin = performance.now()
+    void bench.root.$router.push(`/messages/${uid}`)
+    while (
+      !document.querySelector(`.thread-display.initLoaded .msg-item`) ||
+      !location.pathname.endsWith(uid)
+    )
+      await new Promise((resolve) => setTimeout(resolve, 1))
+    return (await bench.painted()) - begin - 200
+  }, group_uid)
+
+const leave = async (page: Page) => {
+  await page.evaluate(() => bench.root.$router.push('/messages'))
+  await wait(300)
+}
+
+/** The longest task after something happened. */
+async function longestTaskAfter(page: Page, act: () => Promise<unknown> | unknown): Promise<number> {
+  const longest: number[] = []
+  for (let run = 0; run < runs; run++) {
+    await wait(400)
+    await page.evaluate(() => bench.longestTask())
+    await act()
+    await wait(400)
+    longest.push(await page.evaluate(() => bench.longestTask()))
+  }
+  return median(longest)
+}
+
+const say = (group_uid: string, count = 1) =>
+  sandbox.faults.act({
+    as: tom,
+    requests: [...Array(count).keys()].map((i) => [
+      'send-chat-message',
+      { group_uid, message: `Bench ${i + 1} of ${count}`, key: world.now() + i, type: undefined as never },
+    ]),
+  })
+
+/** From a key press to the paint that shows it. */
+async function typing(page: Page, selector: string): Promise<number> {
+  await page.focus(selector)
+  await page.evaluate(() => {
+    const times: number[] = []
+    Object.assign(globalThis, { keyTimes: times })
+    addEventListener(
+      'keydown',
+      (event) =>
+        requestAnimationFrame(() => setTimeout(() => times.push(performance.now() - event.timeStamp))),
+      true,
+    )
+  })
+  await page.keyboard.type('Potassium 5.9, repeat sent to the lab', { delay: 60 })
+  return median(await page.evaluate(() => (globalThis as unknown as { keyTimes: number[] }).keyTimes))
+}
+
+const table: { what: string; measured: string; goal: string; ok: string }[] = []
+function report(what: string, value: number, goal: number, unit = 'ms') {
+  console.log(`${what}: ${value.toFixed(1)} ${unit}`)
+  table.push({
+    what,
+    measured: `${value.toFixed(1)} ${unit}`,
+    goal: `≤ ${goal} ${unit}`,
+    ok: value <= goal ? '✓' : '✗',
+  })
+}
+
+// Opening
+
+const page = await signedInPage()
+await wait(2000)
+await open(page, long)
+for (const [name, group_uid] of [
+  ['100', short],
+  ['10,000', long],
+] as const) {
+  const times: number[] = []
+  for (let run = 0; run < runs; run++) {
+    await leave(page)
+    times.push(await open(page, group_uid))
+  }
+  report(`Open a conversation with ${name} messages, beyond the prescribed 200 ms`, median(times), 60)
+}
+
+// A long thread with many readers
+
+await leave(page)
+await open(page, ward)
+await page.evaluate(async (uid) => {
+  while (
+    (await bench.root.moreGroupMessages(uid, 'before')) &&
+    bench.root.chatThreadMessageStore[uid]!.length < 3000
+  );
+}, ward)
+await wait(4000)
+report(
+  '3,000 messages, 300 readers: longest task for a new message',
+  await longestTaskAfter(page, () => say(ward)),
+  50,
+)
+const readers = world.groups.get(ward)!.members.slice(2)
+let next = 0
+report(
+  '… for a read mark',
+  await longestTaskAfter(page, () => {
+    const { user_uid } = readers[next++]!
+    sandbox.faults.push({
+      to: [amelia],
+      pushes: [['chat-last-read', { group_uid: ward, user_uid, last_read: world.now() }]],
+    })
+  }),
+  50,
+)
+await page.focus('.chat-input [contenteditable]')
+report('… for a key press', await longestTaskAfter(page, () => page.keyboard.press('x')), 50)
+
+// A flood
+
+await leave(page)
+await open(page, burst)
+const floods: { last: number; frame: number }[] = []
+for (let run = 0; run < runs; run++) {
+  await wait(1000)
+  const marker = `Bench 500 of 500`
+  const seen = page.evaluate(async (text) => {
+    const count = () => document.querySelector('.thread-display')!.textContent!.split(text).length
+    const before = count()
+    bench.longestFrame()
+    const first = bench.root.chatThreadMessageStore[location.pathname.split('/')[2]!]!.length
+    const list = () => bench.root.chatThreadMessageStore[location.pathname.split('/')[2]!]!.length
+    while (list() === first) await new Promise((resolve) => setTimeout(resolve, 0))
+    const begin = performance.now()
+    while (count() === before) await new Promise((resolve) => requestAnimationFrame(resolve))
+    return { last: (await bench.painted()) - begin, frame: bench.longestFrame() }
+  }, marker)
+  await wait(100)
+  await say(burst, 500)
+  floods.push(await seen)
+}
+report('500 messages at once: the last is painted after', median(floods.map(({ last }) => last)), 500)
+report('… longest pause without a frame', median(floods.map(({ frame }) => frame)), 100)
+
+// Typing
+
+const inThread = await typing(page, '.chat-input [contenteditable]')
+const empty = await page.context().newPage()
+await empty.setContent('<div contenteditable style="height: 100px"></div>')
+report(
+  'Typing: key press to paint, beyond an empty page',
+  inThread - (await typing(empty, '[contenteditable]')),
+  16.7,
+)
+await empty.close()
+
+// The list
+
+await leave(page)
+await page.evaluate(async () => {
+  while (document.querySelectorAll('[data-qe-new^="item-message"], .list-panel a').length < 1) await 0
+})
+const filter = '.list-panel input'
+await page.focus(filter)
+const keys: number[] = []
+for (const key of 'list 77') {
+  await page.evaluate(() => bench.longestTask())
+  await page.keyboard.press(key === ' ' ? 'Space' : key)
+  await wait(700)
+  keys.push(await page.evaluate(() => bench.longestTask()))
+}
+report('Filter 1,000 conversations: longest task for a key', median(keys), 16.7)
+await page.fill(filter, '')
+
+// Memory
+
+const session: CDPSession = await page.context().newCDPSession(page)
+async function heapAfter(groups: string[]): Promise<number> {
+  for (const uid of groups) await open(page, uid)
+  await leave(page)
+  await session.send('HeapProfiler.collectGarbage')
+  return (await session.send('Runtime.getHeapUsage')).usedSize / 2 ** 20
+}
+const first = await heapAfter(many.slice(0, 100))
+const second = await heapAfter(many.slice(0, 100))
+report('Memory: growth when 100 conversations are opened a second time', second - first, 5, 'MB')
+
+console.log(`\n${cpus().length} cores, medians of ${runs} runs`)
+console.table(table)
+await browser.close()
+await site.close()
+await sandbox.close()
+process.exit(0)
