@@ -1,3 +1,4 @@
+import { reactive } from 'vue'
 import { expect, test } from 'vitest'
 import type { ThreadMessage } from '@/core/records/messages'
 import type { LineEntry, TextLine } from '../lines/contract'
@@ -64,7 +65,9 @@ test('readers stand at the newest message that was there when they looked', () =
 test('a new message or read mark leaves all other lines the same objects', () => {
   const view = createMessageView()
   const build = createLineBuilder()
-  const list = ['tom', 'mei', 'tom'].map((user, index) => message(user, at(`08:0${index}`), `m${index}`))
+  const list = reactive(
+    ['tom', 'mei', 'tom'].map((user, index) => message(user, at(`08:0${index}`), `m${index}`)),
+  )
   const lines = (readers: Reader[]) => build(view(list, viewer), readers, {}).map(({ line }) => line)
   const before = lines([{ user_uid: 'sam', last_read: at('08:01') }])
   list.push(message('mei', at('09:00'), 'new'))

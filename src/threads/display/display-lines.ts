@@ -132,10 +132,16 @@ export function createLineBuilder() {
   }
 }
 
+/** Entries are new objects when anything about them is new, so that looking at the objects will do. */
 function isSameLine(a: DisplayLine, b: DisplayLine): boolean {
   if (a.type === 'thread-line-daybreak' || b.type === 'thread-line-daybreak') return a.type === b.type
-  const { body: bodyA, sectionMsgIds: idsA = [], ...restA } = a
-  const { body: bodyB, sectionMsgIds: idsB = [], ...restB } = b
-  const isSameBody = Array.isArray(bodyA) && Array.isArray(bodyB) ? isSameList(bodyA, bodyB) : bodyA === bodyB
-  return isSameBody && isSameList(idsA, idsB) && sameParts(restA, restB)
+  const isSameBody =
+    Array.isArray(a.body) && Array.isArray(b.body) ? isSameList(a.body, b.body) : a.body === b.body
+  return (
+    isSameBody &&
+    a.timestamp === b.timestamp &&
+    a.isSolo === b.isSolo &&
+    a.isFirstMsg === b.isFirstMsg &&
+    a.lastPatient === b.lastPatient
+  )
 }

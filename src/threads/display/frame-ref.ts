@@ -1,8 +1,8 @@
 import type { ShallowRef } from 'vue'
 import { effect, onScopeDispose, shallowRef } from 'vue'
 
-/** What `read` gives, drawn anew once a frame however often it changes. */
-export function useFrameRef<T>(read: () => T): Readonly<ShallowRef<T>> {
+/** What `read` gives, read anew once a frame however often it changes; and a function that does not wait. */
+export function useFrameRef<T>(read: () => T): [shown: Readonly<ShallowRef<T>>, readNow: () => void] {
   const shown = shallowRef() as ShallowRef<T>
   let isWaiting = false
   let isOver = false
@@ -17,5 +17,5 @@ export function useFrameRef<T>(read: () => T): Readonly<ShallowRef<T>> {
       })
     },
   })
-  return shown
+  return [shown, runner]
 }

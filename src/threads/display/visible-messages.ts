@@ -1,4 +1,5 @@
-import { toRaw } from 'vue'
+import type { ComputedRef } from 'vue'
+import { computed, reactive, toRaw } from 'vue'
 import type { ThreadMessage } from '@/core/records/messages'
 import type { LineEntry, LineType, ToolOptions, ToolSwitches } from '../lines/contract'
 import { lineTypeOf } from '../lines/registry'
@@ -86,25 +87,56 @@ function show(message: ThreadMessage, viewer: Viewer): VisibleMessage {
   return { msg_id, message, type, options, deleted, entry, day: dayOf(timestamp), key: message.key ?? msg_id }
 }
 
-/** Gives the messages of a thread as this viewer sees them, and keeps what has not changed. */
+/** So many messages are looked at together. */
+const chunkSize = 100
+
+/**
+ * Gives the messages of a thread as this viewer sees them, and keeps what has not changed. When one
+ * message changes, only those near it are looked at again.
+ */
 export function createMessageView() {
   const shown = new WeakMap<ThreadMessage, { state: unknown[]; visible: VisibleMessage }>()
+  let chunks = new Map<
+    number,
+    { items: ThreadMessage[]; viewer: Viewer; visible: ComputedRef<VisibleMessage[]> }
+  >()
+
+  function look(message: ThreadMessage, viewer: Viewer): VisibleMessage {
+    // Stored parts are replaced, never changed, so that these tell everything.
+    const { body, pending, history, timestamp, msg_id } = reactive(message)
+    const state = [toRaw(body), pending, history?.length, timestamp, msg_id, viewer]
+    const known = shown.get(message)
+    if (known?.state.every((part, index) => part === state[index])) return known.visible
+    const visible = show(message, viewer)
+    shown.set(message, { state, visible })
+    return visible
+  }
 
   return (list: ThreadMessage[], viewer: Viewer): VisibleMessage[] => {
-    const visible: VisibleMessage[] = []
-    for (const message of list) {
-      // Stored parts are replaced, never changed, so that these tell everything.
-      const { body, pending, history, timestamp, msg_id } = message
-      if (viewer.isGuest && isHiddenFromGuests(body)) continue
-      const state = [toRaw(body), pending, history?.length, timestamp, msg_id, viewer]
-      const raw = toRaw(message)
-      let known = shown.get(raw)
-      if (!known || known.state.some((part, index) => part !== state[index])) {
-        known = { state, visible: show(raw, viewer) }
-        shown.set(raw, known)
-      }
-      visible.push(known.visible)
+    // Tells the caller of every message that comes, goes or moves, without looking at any.
+    list.some(() => true)
+    const parts = new Map<number, ThreadMessage[]>()
+    for (const message of toRaw(list)) {
+      const part = Math.floor(message.msg_id / chunkSize)
+      const items = parts.get(part)
+      if (items) items.push(toRaw(message))
+      else parts.set(part, [toRaw(message)])
     }
-    return visible
+
+    const next: typeof chunks = new Map()
+    for (const [part, items] of parts) {
+      const known = chunks.get(part)
+      const isSame =
+        known?.viewer === viewer &&
+        known.items.length === items.length &&
+        known.items.every((item, index) => item === items[index])
+      const visible = () =>
+        items
+          .filter((message) => !viewer.isGuest || !isHiddenFromGuests(reactive(message).body))
+          .map((message) => look(message, viewer))
+      next.set(part, isSame ? known : { items, viewer, visible: computed(visible) })
+    }
+    chunks = next
+    return [...chunks.values()].flatMap(({ visible }) => visible.value)
   }
 }
