@@ -38,7 +38,7 @@ export default tseslint.config(
       'no-undef': 'off',
       'no-console': [
         'error',
-        { allow: ['warn', 'error', 'debug', 'log', 'info', 'groupCollapsed', 'groupEnd'] },
+        { allow: ['warn', 'error', 'debug', 'log', 'info', 'groupCollapsed', 'groupEnd', 'table'] },
       ],
       'no-eval': 'error',
       'no-new-func': 'error',

@@ -98,11 +98,11 @@ test('a message that failed is sent again with what it answered, whatever is cho
 
 test('what begins in one conversation ends there, and each keeps its draft', async ({ openAs, sandbox }) => {
   const page = await openAs('amelia', thread('ward-7b'))
-  sandbox.faults.rule({ name: 'send-chat-message', times: 1, delay: 1500, error: 'Refused' })
+  sandbox.faults.rule({ name: 'send-chat-message', times: 1, delay: 3000, error: 'Refused' })
   await use(page, 'Bed 9 is ready to go home', 'Reply')
   await send(page, 'For the ward only')
   const draft = 'see ?a=1&section=2 &amp; <b>  two'
-  await field(page).pressSequentially(draft)
+  await page.keyboard.insertText(draft)
 
   await open(page, thread('leila'))
   await expect(item(page, 'Potassium back at 5.9')).toBeVisible()

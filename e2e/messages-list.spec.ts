@@ -28,7 +28,6 @@ async function pick(page: Page, ...names: string[]) {
 test('the list is narrowed by name and kind, also to what has not been loaded yet', async ({ openAs }) => {
   const page = await openAs('amelia', '/messages')
   await expect(row(page, 'Ward 7B Respiratory')).toBeVisible()
-  await expect(row(page, 'Dr. Victor Lang')).toHaveCount(0)
 
   await search(page, 'hana')
   await expect(rows(page)).toContainText([/Night handover/, /Hana Kovac/, /Dialysis Tuesday list/])

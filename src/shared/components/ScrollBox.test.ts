@@ -67,3 +67,18 @@ test('a locked box moves when its content is quiet, and also when nothing change
   vi.advanceTimersByTime(100)
   expect(box.lockScroll).toBe(false)
 })
+
+test('a long way ends at the element, also when sizes on the way were guessed', () => {
+  vi.useFakeTimers()
+  const { box, look, scrollTo } = setUp('')
+  look(0, 90_000)
+  const target = document.createElement('p')
+  const tops = [50_000, 300]
+  vi.spyOn(target, 'getBoundingClientRect').mockImplementation(() => new DOMRect(0, tops.shift()))
+  box.scrollTo(target)
+  vi.advanceTimersByTime(100)
+  expect(scrollTo.mock.calls).toMatchObject([
+    [{ top: 50_000, behavior: 'instant' }],
+    [{ top: 300, behavior: 'smooth' }],
+  ])
+})

@@ -126,9 +126,14 @@ export function useScrollBox(
     return element.scrollTop + distance * sign
   }
 
+  /** The frame in which the box corrects a long jump. */
+  let approach = 0
+
   function scrollTo(target?: ScrollTarget, { lock, wait, ...options }: ScrollBoxOptions = {}) {
+    cancelAnimationFrame(approach)
     if (lock) state.lockScroll = true
-    if (wait) return onUpdateDataFinal(() => scrollTo(target, options), wait)
+    // What still changes would stop a gliding scroller halfway.
+    if (wait) return onUpdateDataFinal(() => scrollTo(target, { behavior: 'instant', ...options }), wait)
     if (!lock) state.lockScroll = false
     const element = scroller.value
     if (target === null || target === undefined || !element) return
@@ -139,12 +144,15 @@ export function useScrollBox(
     if (position === undefined || Number.isNaN(position))
       return console.warn('failed to get target `top` value from `target`: ', target)
     const [least, most] = [state.scrollStart, state.scrollEnd].sort((a, b) => a - b) as [number, number]
-    const isStill = behavior !== 'smooth' || prefersReducedMotion()
-    element.scrollTo({
-      top: Math.min(most, Math.max(least, position - topOffset * sign)),
-      left,
-      behavior: isStill ? 'instant' : 'smooth',
-    })
+    const top = Math.min(most, Math.max(least, position - topOffset * sign))
+    const isFar = target instanceof Element && Math.abs(top - element.scrollTop) > 3 * element.clientHeight
+    const isStill = behavior !== 'smooth' || isFar || prefersReducedMotion()
+    element.scrollTo({ top, left, behavior: isStill ? 'instant' : 'smooth' })
+    // Sizes far off may be guesses; once the element is near, they are right.
+    if (isFar)
+      approach = requestAnimationFrame(
+        () => (approach = requestAnimationFrame(() => scrollTo(target, options))),
+      )
   }
 
   // Sizes are reported once a frame, when the layout is done anyway.
