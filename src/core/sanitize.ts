@@ -45,6 +45,9 @@ export const loadSanitizer = (): Promise<void> =>
     console.warn('The sanitiser could not be loaded', failure)
   }))
 
+/** Tags that can do nothing: most markup of the client's own has no others. */
+const plainTags = /<\/?(?:b|br|div|em|i|p|small|span|strong)>|<span (?:data-count-item|style)="[\w .:]*">/g
+
 /** The bare words of markup, as markup. */
 const wordsOf = (markup: string) => markup.replace(/<[^>]*>/g, '').replaceAll('<', '&lt;')
 
@@ -53,7 +56,7 @@ const allowedLinks = /^(?:(?:https?|mailto|tel|sms):|[^a-z]|[a-z+.-]+(?:[^a-z+.\
 
 /** Removes from markup what is unsafe; until the sanitiser is there, all tags. */
 export function sanitizeHTML(markup: string, options: SanitizeOptions = {}): string {
-  if (!markup?.includes?.('<')) return markup ?? ''
+  if (!markup?.replace(plainTags, '').includes('<')) return markup ?? ''
   if (!sanitizer.value) {
     void loadSanitizer()
     return wordsOf(markup)

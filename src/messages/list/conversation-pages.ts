@@ -90,6 +90,8 @@ export function useConversationPages(
   root.when(getCurrentInstance()!.proxy!, 'connected', refresh)
 
   const retry = () => (page.value ? loadNext() : void refresh())
+  /** The server has said that there is nothing. */
+  const isEmpty = computed(() => !rows.value.length && page.value?.keys.length === 0)
 
-  return { rows, isLoading, hasFailed, retry }
+  return { rows, isLoading, isEmpty, hasFailed, retry }
 }
