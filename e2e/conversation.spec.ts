@@ -50,7 +50,7 @@ test('two people write, answer, mention, correct and delete, and a third sees th
 
   await use(tom, dose, 'Reply')
   await expect(replyBar(tom)).toContainText('Replying to Amelia')
-  await field(tom).pressSequentially('Given, @ame', { delay: 50 })
+  await field(tom).pressSequentially('Given, @ame')
   await expect(tom.getByTestId('action:mention|Amelia Forde')).toBeVisible()
   await field(tom).press('Enter')
   await send(tom, 'please sign')

@@ -161,7 +161,10 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
         }
         const { group_uid } = group
         try {
-          const entry = derived(group, store.get(group_uid), me)
+          const known = store.get(group_uid)
+          const entry = derived(group, known, me)
+          // Whoever comes back has missed messages: new ones must not follow the old ones.
+          if (known?._myRemoved && entry._myRemoved === false) this.resetGroupMessages(group_uid)
           const isPinned = !entry.case_state && pinned.includes(group_uid)
           const isLeft = !!entry.isArchived || !!entry._myRemoved
           if (isPinned && isLeft) noLongerPinned.push(group_uid)

@@ -223,6 +223,21 @@ describe('the unbroken run', () => {
     expect(texts()).toBe('7 8 0.5 mg 10')
   })
 
+  it('begins anew when somebody comes back who was removed', async () => {
+    const { root, say, store, settle, texts } = conversation()
+    const setRemoved = (removed: boolean) =>
+      root.pushChatGroup({ group_uid, members: [{ user_uid: me, removed }] })
+    root.groupMessages(group_uid)
+    await settle()
+    setRemoved(true)
+    for (let missed = 0; missed < 6; missed++) store()
+    say()
+    setRemoved(false)
+    root.groupMessages(group_uid)
+    await settle()
+    expect(texts()).toBe('14 15 16 17')
+  })
+
   it('learns of corrections that it missed, also of quoted messages', async () => {
     const { root, edit, reconnect, settle, texts } = conversation()
     root.groupMessages(group_uid)

@@ -34,6 +34,8 @@ export interface ChatMessagesStore extends PushHandlers<ThreadPushes> {
   pushMessage(messages: ChatMessage | ChatMessage[], group_uid?: string): void
   /** The conversation's list at once; its newest messages, or those around one, follow. */
   groupMessages(group_uid: string, aroundMsgId?: number): ChatMessage[]
+  /** Empties the conversation's list, for the next load. */
+  resetGroupMessages(group_uid: string): void
   /** Loads what comes before or after the conversation's list. Whether the server answered. */
   moreGroupMessages(group_uid: string, direction: 'before' | 'after'): Promise<boolean>
   /** Messages for whoever only wants to read them; they are not stored. */
@@ -114,6 +116,10 @@ export const _chatMessages = rootMixin<ChatMessagesStore>()({
 
     groupMessages(group_uid, aroundMsgId) {
       return threads(this).load(group_uid, aroundMsgId)
+    },
+
+    resetGroupMessages(group_uid) {
+      threads(this).reset(group_uid)
     },
 
     moreGroupMessages(group_uid, direction) {
