@@ -126,10 +126,7 @@ async function signedInPage(): Promise<Page> {
       const now = performance.now()
       longestTask = Math.max(longestTask, now - lastTask)
       lastTask = now
-      setTimeout(() => {
-        lastTask = performance.now()
-        port2.postMessage(null)
-      }, 1)
+      port2.postMessage(null)
     }
     port2.postMessage(null)
     const frame = (now: number) => {

@@ -31,23 +31,34 @@ interface Entry {
 
 const entries = new WeakMap<ChatGroup, ComputedRef<Entry>>()
 
+/** The members' names. A read mark changes the members, but not who they are. */
+function namesOf(root: Root, group: ChatGroup): ComputedRef<string> {
+  const uids = computed(() => group._members.map(({ user_uid }) => user_uid).join())
+  return computed(() => {
+    const people = uids.value
+      .split(',')
+      .filter(Boolean)
+      .map((uid) => root.knownUser(uid))
+    return people.map(({ first_name, last_name }) => joinNames(first_name, last_name)).join()
+  })
+}
+
 /** Worked out once for each conversation, so that a key press finds a thousand of them ready. */
 function entryOf(root: Root, group: ChatGroup): Entry {
   const raw = toRaw(group)
-  const entry =
-    entries.get(raw) ??
-    computed(() => {
-      const { isArchived, multi, _label, _lastMessage, _members } = group
-      const people = _members.map(({ user_uid }) => root.knownUser(user_uid))
-      const names = people.map(({ first_name, last_name }) => joinNames(first_name, last_name))
-      return {
-        group,
-        isArchived: !!isArchived,
-        isMulti: multi,
-        hasMessages: !!_lastMessage.user_uid || _lastMessage.text !== 'No messages.',
-        names: `${_label ?? ''} ${names.join()}`.toLowerCase(),
-      }
-    })
+  const known = entries.get(raw)
+  if (known) return known.value
+  const names = namesOf(root, group)
+  const entry = computed(() => {
+    const { isArchived, multi, _label, _lastMessage } = group
+    return {
+      group,
+      isArchived: !!isArchived,
+      isMulti: multi,
+      hasMessages: !!_lastMessage.user_uid || _lastMessage.text !== 'No messages.',
+      names: `${_label ?? ''} ${names.value}`.toLowerCase(),
+    }
+  })
   entries.set(raw, entry)
   return entry.value
 }
