@@ -71,6 +71,23 @@ const ward = fill('ward', 3000, 300)
 const burst = fill('burst', 100)
 const many = [...Array(1000).keys()].map((i) => fill(`list ${i}`, 30))
 
+/** Everybody whom Amelia knows, a large team, and its cases. */
+function enlargeHospital() {
+  const outreach = world.teams.get(uidOf('team:icu-outreach'))!
+  const [example] = [...world.cases.values()].filter((one) => one.team_uid === outreach.team_uid)
+  for (let i = 0; i < 5000; i++) {
+    const user_uid = uidOf(`colleague:${i}`)
+    world.people.set(user_uid, { ...world.people.get(tom)!, user_uid, last_name: `Colleague ${i}` })
+    world.contacts.get(amelia)!.add(user_uid)
+    if (i < 300) outreach.members.push({ user_uid, level: 'MEMBER', last_read: 0 })
+  }
+  for (let case_id = 10_000; case_id < 12_000; case_id++) {
+    const case_key = `${outreach.team_uid}:${case_id}`
+    world.cases.set(case_key, { ...example!, case_key, case_id, claimed_by: amelia, state: 'OPEN' })
+  }
+}
+enlargeHospital()
+
 const port = (site.httpServer.address() as AddressInfo).port
 const browser = await chromium.launch({
   executablePath: chromiumPath(),
@@ -112,6 +129,13 @@ async function signedInPage(): Promise<Page> {
   })
   // The compiler of this script names functions with a helper that pages lack.
   await context.addInitScript('globalThis.__name = (value) => value')
+  await context.addInitScript(() => {
+    Object.assign(globalThis, { startTasks: [] })
+    new PerformanceObserver((list) => {
+      for (const { duration } of list.getEntries())
+        (globalThis as unknown as { startTasks: number[] }).startTasks.push(duration)
+    }).observe({ type: 'longtask' })
+  })
   const page = await context.newPage()
   await page.goto('http://localhost:6001/messages')
   await page.evaluate(async () => {
@@ -232,10 +256,24 @@ function report(what: string, value: number, goal: number, unit = 'ms') {
   })
 }
 
+// Starting
+
+const starts: number[] = []
+let page = await signedInPage()
+for (let run = 0; run < runs; run++) {
+  await wait(4000)
+  starts.push(
+    await page.evaluate(() => Math.max(0, ...(globalThis as unknown as { startTasks: number[] }).startTasks)),
+  )
+  if (run < runs - 1) {
+    await page.context().close()
+    page = await signedInPage()
+  }
+}
+report('1,000 conversations, 5,000 people, 2,000 cases: longest task of a start', median(starts), 100)
+
 // Opening
 
-const page = await signedInPage()
-await wait(2000)
 await open(page, long)
 for (const [name, group_uid] of [
   ['100', short],

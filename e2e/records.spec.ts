@@ -1,0 +1,44 @@
+import { uidOf } from '../sandbox/uid'
+import { expect, rootOf, test } from './fixtures'
+
+test('two people see what the other does to a message, a case and a patient', async ({ openAs, sandbox }) => {
+  const team_uid = uidOf('team:icu-outreach')
+  const open = [...sandbox.world.cases.values()].find(
+    (one) => one.team_uid === team_uid && one.state === 'OPEN' && !one.claimed_by,
+  )!
+  const { case_key, case_id } = open
+  const group_uid = uidOf('group:ward-7b')
+  const patient_uid = uidOf('patient:harold-finchley')
+
+  const amelia = await rootOf(await openAs('amelia'))
+  const priya = await rootOf(await openAs('priya'))
+  const both = [amelia, priya]
+  for (const root of both) {
+    await expect.poll(() => root.evaluate((root) => root.wsReady('my-teams'))).toBe(true)
+    await root.evaluate((root, uid) => void root.groupMessages(uid), group_uid)
+    await root.evaluate((root, key) => void root.knownCase(key), case_key)
+    await root.evaluate((root, uid) => void root.knownPatient(uid), patient_uid)
+    await expect.poll(() => root.evaluate((root, key) => root.knownCase(key)._loadState, case_key)).toBe('OK')
+    await expect
+      .poll(() => root.evaluate((root, uid) => root.knownPatient(uid)._loadState, patient_uid))
+      .toBe('OK')
+  }
+
+  await priya.evaluate((root, uid) => root.sendChat(uid, 'Dose is 0.5 mg'), group_uid)
+  const lastSaid = (root: typeof amelia) =>
+    root.evaluate((root, uid) => root.chatThreadMessageStore[uid]?.at(-1)?.body.message, group_uid)
+  for (const root of both) await expect.poll(() => lastSaid(root)).toBe('Dose is 0.5 mg')
+
+  await amelia.evaluate((root, [team, id]) => root.teamClaimCase(team, id), [team_uid, case_id!] as const)
+  const claimer = (root: typeof amelia) =>
+    root.evaluate((root, key) => root.knownUser(root.knownCase(key).claimed_by!).first_name, case_key)
+  for (const root of both) await expect.poll(() => claimer(root)).toBe('Amelia')
+
+  await amelia.evaluate((root, uid) => root.addPatientNote(uid, 'Keep upright'), patient_uid)
+  const notes = (root: typeof amelia) =>
+    root.evaluate(
+      (root, uid) => root.knownPatient(uid).logs.filter((log) => log.body.note === 'Keep upright').length,
+      patient_uid,
+    )
+  for (const root of both) await expect.poll(() => notes(root)).toBe(1)
+})
