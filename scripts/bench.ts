@@ -363,6 +363,13 @@ await leave(page)
 await page.evaluate(async () => {
   while (document.querySelectorAll('[data-qe-new^="item-message"], .list-panel a').length < 1) await 0
 })
+await page.evaluate(async () => {
+  const next = (olderThan?: object) =>
+    bench.root.getMyMessageGroups({ filters: { archived: false, olderThan } })
+  let loaded = await next()
+  while (loaded.hasMore) loaded = await next(loaded.lastLoaded)
+})
+await wait(1000)
 const filter = '.list-panel input'
 await page.focus(filter)
 const keys: number[] = []

@@ -62,6 +62,12 @@ test('readers stand at the newest message that was there when they looked', () =
   expect(draw(list, readers)).toEqual(['--', 'tom: m0[sam] / m1[mei] / m2[amy]'])
 })
 
+test('nobody has read what failed to go out', () => {
+  const list = [message('tom', at('08:00'), 'm0'), message('me', at('08:01'), 'lost', { pending: true })]
+  const readers = [{ user_uid: 'sam', last_read: at('12:00') }]
+  expect(draw(list, readers)).toEqual(['--', 'tom: m0[sam]', 'me: lost'])
+})
+
 test('a new message or read mark leaves all other lines the same objects', () => {
   const view = createMessageView()
   const build = createLineBuilder()

@@ -34,6 +34,8 @@ function readersByMessage(messages: VisibleMessage[], readers: Reader[]): Map<nu
   const places = new Map<number, ReadBy>()
   for (let i = messages.length - 1; i >= 0 && waiting.length; i--) {
     const { msg_id, message } = messages[i]!
+    // Nobody can have read what has not been delivered.
+    if (message.pending) continue
     const count = waiting.findIndex(({ last_read }) => last_read <= message.timestamp)
     const here = waiting.splice(0, count < 0 ? waiting.length : count)
     if (here.length)
@@ -76,7 +78,7 @@ export function createLineBuilder() {
       const isLast = index === messages.length - 1
       const changes = asLog
         ? { message: `{user_uid:${user_uid}} Created Case {case_key:${caseKeyOf(body)}}`, type: undefined }
-        : isLast && body.message === '{emoji:thumbs-up}'
+        : isLast && !message.pending && body.message === '{emoji:thumbs-up}'
           ? { message: '{emoji:thumbs-up:animated}' }
           : undefined
       const entry = entryOf(visible, places.get(msg_id), changes)

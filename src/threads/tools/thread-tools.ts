@@ -113,10 +113,13 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
       .no(() => no?.())
   }
 
-  function removeMedia({ file_uid, msgId }: ThreadMediaItem, body: MessageBody, after?: () => void) {
+  function removeMedia({ file_uid, msgId }: ThreadMediaItem, after?: () => void) {
     root.$prompt
       .yesNo('Remove this media item?', 'Are you sure you want to remove this media item?')
       .yes(async () => {
+        // As it is now: it may have been corrected while the question stood.
+        const { body } = ttBusMethods.knownMsg(msgId) ?? {}
+        if (!body) return
         const attachedMedia = withoutFiles(body, (uid) => uid === file_uid)
         try {
           await ttBusMethods.editMsg(
@@ -177,7 +180,8 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
       event.preventDefault()
       if (!isInside && editMsgObj) return tools.ttFocusEditField(editMsgObj.msg_id)
       const step = isInside ? (direction as number) : -1
-      let idx = editMsgObj ? editMsgObj.idx + step : msgPool.length - 1
+      const current = msgPool.findIndex(({ msg_id }) => msg_id === editMsgObj?.msg_id)
+      let idx = current < 0 ? msgPool.length - 1 : current + step
       while (msgPool[idx] && (msgPool[idx]!.deleted || !msgPool[idx]!.options.edit)) idx += step
       if (msgPool[idx]) tools.ttRunOption('edit', msgPool[idx]!, idx, event)
     },
@@ -191,8 +195,7 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
     ttDeleteMediaItem(item, after) {
       if (item.canDelete === false) return
       clickGap()
-      const message = ttBusMethods.knownMsg(item.msgId)
-      if (message) removeMedia(item, message.body, after)
+      if (ttBusMethods.knownMsg(item.msgId)) removeMedia(item, after)
       else console.warn('msg not found')
     },
 
