@@ -9,8 +9,6 @@ export type UpsertMode =
   /** Assign only the fields whose content differs, so that nothing else redraws. */
   | 'COMPARE'
 
-export type RecordKey = string | number
-
 /** The operations of a record type over one list. */
 export interface RecordStore<T extends object, K extends keyof T> {
   /** The stored record; with `create`, a placeholder is made for an unknown key. */
