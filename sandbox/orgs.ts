@@ -19,6 +19,7 @@ import {
 } from './org-records'
 import { orgs as seeds } from './org-seed'
 import { personUid } from './people'
+import { pushTeam } from './team-records'
 import { uidOf } from './uid'
 import type { Asker, Handlers, World } from './world'
 
@@ -76,21 +77,11 @@ function ownLevel(world: World, org: SandboxOrg, uid: string, wanted: OrgLevel):
   return org.record.invite_only ? undefined : wanted
 }
 
-function pushTeam(world: World, team_uid: string) {
-  const { cases: _, ...team } = world.teams.get(team_uid)!
-  world.push(
-    team.members.map((member) => member.user_uid),
-    'team-push',
-    team,
-  )
-}
-
 function leaveTeams(world: World, org: SandboxOrg, uid: string) {
   for (const team of orgTeams(world, org.org_uid)) {
-    const member = team.members.find((known) => known.user_uid === uid)
-    if (!member) continue
-    member.level = 'REMOVED'
-    pushTeam(world, team.team_uid)
+    if (!team.members.some((member) => member.user_uid === uid)) continue
+    team.members = team.members.filter((member) => member.user_uid !== uid)
+    pushTeam(world, team, [uid])
   }
 }
 
@@ -112,7 +103,7 @@ export const orgsHandlers = (world: World): Handlers<OrgRequests> => {
       const team = world.teams.get(team_uid)
       if (team?.org_uid !== org.org_uid) return { error: 'Team not found' }
       team.deleted = deleted
-      pushTeam(world, team_uid)
+      pushTeam(world, team)
       pushOrg(world, org.org_uid)
     })
 

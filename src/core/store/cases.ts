@@ -1,4 +1,3 @@
-import { inPieces } from '../in-pieces'
 import { unique } from '../list'
 import { LookUp } from '../look-up'
 import type { LoadStates, Page } from '../paged-list'
@@ -10,6 +9,7 @@ import type { CaseRecord } from '../records/cases'
 import { Cases } from '../records/cases'
 import { KnownTeams } from '../records/teams'
 import type { Root } from '../root'
+import { Pushed } from '../pushed'
 import { rootMixin } from '../root-mixin'
 import { fileCases, ownCases } from './case-index'
 
@@ -51,18 +51,17 @@ const listLoads = perRoot(
   (root) => root.casesStore,
 )
 
-/** The cases that were pushed, each with the running number of its latest push. */
-const pushes = perRoot(
-  () => ({ count: 0, latest: new Map<string, number>() }),
+const pushed = perRoot(
+  () => new Pushed(),
   (root) => root.casesStore,
 )
 
-/** Stores an answer in pieces. A push that comes between two of them is newer than the rest of the answer. */
-async function storeAnswer(root: Root, answer: Partial<CaseRecord>[]) {
-  const { count, latest } = pushes(root)
-  const isOvertaken = ({ case_key }: Partial<CaseRecord>) => (latest.get(case_key!) ?? 0) > count
-  await inPieces(answer, (cases) => root.pushCase(cases.filter((item) => !isOvertaken(item))))
-}
+const storeAnswer = (root: Root, answer: Partial<CaseRecord>[]) =>
+  pushed(root).store(
+    answer,
+    ({ case_key }) => case_key!,
+    (cases) => root.pushCase(cases),
+  )
 
 /** Asks for many of a team's cases; until they are there, none of them is asked for by itself. */
 async function fetchTeamCases(root: Root, query: TeamCasesQuery | { team_uid: string; state: 'CLOSED' }) {
@@ -224,12 +223,10 @@ export const _cases = rootMixin<CasesStore>()({
     'on-case-push'(cases) {
       this.pushCase(cases)
       const known = Cases(this.casesStore)
-      const noted = pushes(this)
-      noted.count++
       for (const item of [cases].flat()) {
         const record = known.get(item.case_key!, true)
         const { case_key, team_uid, group_uid, date_created, status_weight, priority_weight } = record
-        noted.latest.set(case_key, noted.count)
+        pushed(this).note(case_key)
         this.trigger('on-case-update', { team_uid, case_key, date_created, status_weight, priority_weight })
         if (group_uid) this.knownChatThreadGroup(group_uid)
       }

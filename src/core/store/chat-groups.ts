@@ -1,4 +1,3 @@
-import { inPieces } from '../in-pieces'
 import { unique } from '../list'
 import { LookUp } from '../look-up'
 import type { LoadStates, Page } from '../paged-list'
@@ -9,6 +8,7 @@ import type { ChatGroupCursor, ChatGroupsQuery, ChatPushes } from '../protocol/m
 import type { ChatGroup, LastMessage } from '../records/messages'
 import { ChatThreadGroups } from '../records/messages'
 import type { Root } from '../root'
+import { Pushed } from '../pushed'
 import { rootMixin } from '../root-mixin'
 import { arrangeGroups } from './chat-lists'
 
@@ -125,6 +125,11 @@ function unpin(root: Root, group_uid: string) {
   void root.unpinMsgGroup?.(group_uid).finally(() => running.delete(group_uid))
 }
 
+const pushed = perRoot(
+  () => new Pushed(),
+  (root) => root.chatThreadGroupsStore,
+)
+
 export const _chatGroups = rootMixin<ChatGroupsStore>()({
   data: () => ({ chatThreadGroupsStore: [], groupsLoadStates: {} }),
 
@@ -199,7 +204,11 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
         const reply = await this.wsApi('my-chat-groups', query)
         if (reply.error) console.warn('Conversations could not be loaded:', reply.error)
         else {
-          await inPieces(reply.data ?? [], (groups) => this.pushChatGroup(groups))
+          await pushed(this).store(
+            reply.data ?? [],
+            ({ group_uid }) => group_uid!,
+            (groups) => this.pushChatGroup(groups),
+          )
           if (reply.cases?.length) this.pushCase(reply.cases)
           this.wsCompleted('my-chat-groups')
         }
@@ -305,6 +314,7 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
       if (!group?.group_uid) return
       this.trigger('force-image-update', group.group_uid)
       this.pushChatGroup(group)
+      pushed(this).note(group.group_uid)
     },
 
     'on-chat-last-read'(mark) {

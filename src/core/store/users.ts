@@ -1,5 +1,4 @@
 import { debounce } from '../debounce'
-import { inPieces } from '../in-pieces'
 import { remove, upsert } from '../list'
 import { LookUp } from '../look-up'
 import { perRoot } from '../per-root'
@@ -10,6 +9,7 @@ import { addContactGroupLabel, KnownUsers } from '../records/people'
 import type { KnownTeam } from '../records/teams'
 import { sameContent } from '../records/upsertable'
 import type { Root } from '../root'
+import { Pushed } from '../pushed'
 import { rootMixin } from '../root-mixin'
 
 /** Everybody else: people, contacts and contact groups. */
@@ -76,6 +76,11 @@ async function loadUids(root: Root, name: UidList, store: UidListStore): Promise
   return data
 }
 
+const pushed = perRoot(
+  () => new Pushed(),
+  (root) => root.knownUserStore,
+)
+
 const userLookUp = perRoot(
   (root) => {
     const known = KnownUsers(root.knownUserStore)
@@ -84,7 +89,11 @@ const userLookUp = perRoot(
       if (!inNetwork.length) return
       const { data, error } = await root.getContactObjs(inNetwork)
       if (error) console.warn('People could not be loaded:', error)
-      await inPieces(data ?? [], (people) => known.upsert(people, 'COMPARE'))
+      await pushed(root).store(
+        data ?? [],
+        ({ user_uid }) => user_uid!,
+        (people) => known.upsert(people, 'COMPARE'),
+      )
     })
   },
   (root) => root.knownUserStore,
@@ -279,6 +288,7 @@ export const _users = rootMixin<UsersStore>()({
 
     'on-update-contact'(user) {
       KnownUsers(this.knownUserStore).upsert(user, 'COMPARE')
+      if (user.user_uid) pushed(this).note(user.user_uid)
     },
 
     'on-remove-contact'(uid) {
