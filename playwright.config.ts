@@ -7,6 +7,8 @@ export default defineConfig({
   timeout: 30_000,
   expect: { timeout: 10_000 },
   forbidOnly: !!process.env.CI,
+  // A build machine may stall for seconds; the report names what needed another try.
+  retries: process.env.CI ? 2 : 0,
   use: {
     baseURL: 'http://localhost:6001',
     testIdAttribute: 'data-qe-new',

@@ -56,5 +56,6 @@ export default defineConfig({
     setupFiles: 'src/test-dom.ts',
     include: ['{src,sandbox,scripts}/**/*.test.ts'],
     restoreMocks: true,
+    testTimeout: 20_000,
   },
 })

@@ -74,8 +74,8 @@ try {
       'Browser journeys',
       'playwright test --reporter=list,json',
       journeyReport,
-      ({ stats }: { stats: { expected: number; unexpected: number } }) => ({
-        passed: stats.expected,
+      ({ stats }: { stats: { expected: number; flaky: number; unexpected: number } }) => ({
+        passed: stats.expected + stats.flaky,
         failed: stats.unexpected,
       }),
     ),

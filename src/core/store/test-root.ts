@@ -55,7 +55,6 @@ export function testRoot({ slices, answers = {}, config, members = {}, router }:
   }
 
   const app = createApp({
-    render: () => null,
     mixins: [
       {
         beforeCreate(this: { config: object }) {
@@ -72,6 +71,7 @@ export function testRoot({ slices, answers = {}, config, members = {}, router }:
       { data: () => members },
       ...slices,
     ],
+    render: () => null,
   })
   app.config.globalProperties.$toaster = new Proxy({} as Toaster, {
     get: (_, kind: string) => (text: unknown) => toasts.push([kind, text]),
