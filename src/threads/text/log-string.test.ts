@@ -55,6 +55,8 @@ test('addresses are linked as they stand', () => {
 test('names are never read as markup', () => {
   expect(draw('{@user_uid:tom:Old Name} hello').textContent).toBe('@Tom <i>Aldridge</i> hello')
   expect(draw('for {patient_uid:harold}').textContent).toBe('for Harold *F* <b>')
+  // In an attribute, a name could leave the page with the address of a picture.
+  expect(draw('<b>x</b><img src="https://x.test/{patient_uid:harold}">').querySelector('img')).toBeNull()
 })
 
 test('markup of a message cannot act or press buttons', () => {

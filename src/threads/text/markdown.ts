@@ -65,8 +65,8 @@ export function markdown(text: string): string {
   if (!/[`*~_#]|---/.test(text)) return text
   return (
     formatSpans(text)
-      .replace(/^[^\S\n]*-{3,}\n/gm, '<hr />')
       // The sign stays: it also means "fracture".
       .replace(/^#.*$/gm, '<strong class="hn">$&</strong>')
+      .replace(/^[^\S\n]*-{3,}\n/gm, '<hr />')
   )
 }

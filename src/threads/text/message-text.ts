@@ -17,7 +17,7 @@ export type TextPiece = string[] | MarkupPiece
 /** Words in braces that only begin like a token are somebody's words. */
 const token = new RegExp(
   `\\{(${[
-    '(?:@?user_uid|team_uid|org_uid|case_key):[\\w-]+(?::[^}]*)?',
+    '(?:@?user_uid|team_uid|org_uid|patient_uid|case_key):[\\w-]+(?::[^}]*)?',
     '@(?:all|here|online):\\d*(?::[^}]*)?',
     'icon:icon-[^}]+',
     '(?:emoji|subtext):[^}]+',
@@ -30,11 +30,8 @@ const tagNames = 'a|b|br|code|del|div|em|h[1-6]|hr|i|img|ins|li|mark|ol|p|pre|sm
 const tag = `</?(?:${tagNames})(?:\\s[^<>]*)?/?>`
 const foreignTag = new RegExp(tag, 'i')
 
-const priorityLabel = '\\{(referral|handover):(normal|high|urgent)\\}'
-const patientToken = /\{patient_uid:([\w-]+)\}/g
-
-const ownMarkup = new RegExp(`${priorityLabel}|${patientToken.source}`, 'gi')
-const anyMarkup = new RegExp(`${ownMarkup.source}|<a\\s[^>]*>[^]*?</a>|${tag}|&#?\\w+;`, 'gi')
+const priorityLabel = /\{(referral|handover):(normal|high|urgent)\}/gi
+const anyMarkup = new RegExp(`${priorityLabel.source}|<a\\s[^>]*>[^]*?</a>|${tag}|&#?\\w+;`, 'gi')
 
 const labels: Record<string, string> = {
   referral: '<i class="icon-refer"></i> Referral',
@@ -58,7 +55,8 @@ function readMarkup(text: string, root: Root, dontLink: boolean): MarkupPiece {
 
   let escaped = ''
   let position = 0
-  for (const { 0: found, 1: label, 2: priority, index } of text.matchAll(isForeign ? anyMarkup : ownMarkup)) {
+  const finishedParts = text.matchAll(isForeign ? anyMarkup : priorityLabel)
+  for (const { 0: found, 1: label, 2: priority, index } of finishedParts) {
     escaped += plain(text.slice(position, index))
     escaped += finish(
       label
@@ -96,8 +94,6 @@ export function readText(text: string, root: Root, dontLink = false): TextPiece[
   return pieces
 }
 
-/** The markup as it is drawn, with the names of patients, which may change. */
-export function finishedMarkup({ markup, isForeign }: MarkupPiece, root: Root): string {
-  const safe = isForeign ? root.$shtml(markup, { ADD_ATTR: ['target'], allowActions: false }) : markup
-  return safe.replace(patientToken, (_, uid) => escapeText(root.knownPatient(uid).fullName))
-}
+/** The markup as it may be drawn. */
+export const safeMarkup = ({ markup, isForeign }: MarkupPiece, root: Root): string =>
+  isForeign ? root.$shtml(markup, { ADD_ATTR: ['target'], allowActions: false }) : markup

@@ -114,6 +114,8 @@ export function drawToken([kind = '', ...parts]: string[], root: Root, isLinked:
       return drawTeam(root, first, isLinked)
     case 'org_uid':
       return drawOrg(root, first, isLinked)
+    case 'patient_uid':
+      return root.knownPatient(first).fullName
     case 'case_key':
       return drawCase(root, parts, isLinked)
     case 'icon':
