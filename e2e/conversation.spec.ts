@@ -124,15 +124,18 @@ test('what begins in one conversation ends there, and each keeps its draft', asy
 })
 
 test('nothing is lost or doubled while the connection is away', async ({ openAs, sandbox }) => {
-  test.setTimeout(60_000)
   const amelia = await openAs('amelia', thread('ward-7b'))
   await expect(items(amelia).last()).toBeVisible()
-  sandbox.faults.rule({ name: 'send-chat-message', times: 1, lose: 'reply' })
+  // The message arrives, but the line is cut before anybody hears of it.
+  sandbox.onRequest = (name) => {
+    if (name === 'send-chat-message') sandbox.faults.outage({ ms: 60_000 })
+  }
   await send(amelia, 'Said in the lift')
-  sandbox.faults.outage({ ms: 8000 })
   await expect(amelia.getByText('You are currently offline')).toBeVisible()
   const message = { group_uid: ward, message: 'Said meanwhile', key: 1 }
   await sandbox.faults.act({ as: personUid('tom'), requests: [['send-chat-message', message]] })
+  sandbox.onRequest = undefined
+  sandbox.faults.clear()
 
   await expect(item(amelia, 'Said meanwhile')).toHaveCount(1, { timeout: 30_000 })
   await expect(item(amelia, 'Said in the lift')).toHaveCount(1)

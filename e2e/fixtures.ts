@@ -2,14 +2,12 @@ import type { AddressInfo } from 'node:net'
 import type { BrowserContext, Page } from '@playwright/test'
 import { test as base, expect } from '@playwright/test'
 import { preview } from 'vite'
-import { profileOf, startSession } from '../sandbox/accounts'
 import { personUid } from '../sandbox/people'
 import type { Sandbox } from '../sandbox/server'
 import { startSandbox } from '../sandbox/server'
-import { persist } from '../src/core/persist'
+import { chromiumArgs } from '../scripts/chromium'
 import type { MainRoot } from '../src/core/root'
-
-const origin = 'http://localhost:6001'
+import { storedSession } from './stored-session'
 
 interface TestFixtures {
   /** A browser of its own in which this person is signed in, by first name. More tabs: `page.context().newPage()`. */
@@ -21,17 +19,6 @@ interface WorkerFixtures {
   /** The stand-in server: its world, and switches for everything that goes wrong. */
   sandbox: Sandbox
   sitePort: number
-}
-
-/** What the browser of somebody who signed in earlier has stored. */
-function storedSession({ world }: Sandbox, user_uid: string) {
-  const localStorage: { name: string; value: string }[] = []
-  const { approved, validated, registrationStatus, user_attr } = profileOf(world, user_uid)
-  const token = startSession(world, user_uid)
-  const userObj = { user_uid, token, approved, validated, registrationStatus, user_attr }
-  const storage = { setItem: (name: string, value: string) => void localStorage.push({ name, value }) }
-  persist.obfuscation.setItem('lastLogin', { userObj }, { localStorage: storage as Storage })
-  return { cookies: [], origins: [{ origin, localStorage }] }
 }
 
 export const test = base.extend<TestFixtures, WorkerFixtures>({
@@ -57,19 +44,13 @@ export const test = base.extend<TestFixtures, WorkerFixtures>({
     { scope: 'worker' },
   ],
 
-  /** The page believes itself on port 6001 and its server on 6021; each worker has both to itself. */
+  /** Each worker has the site and its server to itself. */
   launchOptions: [
     async ({ launchOptions, sandbox, sitePort }, use) => {
-      const ports = `MAP localhost:6001 127.0.0.1:${sitePort}, MAP localhost:6021 127.0.0.1:${sandbox.port}`
       await use({
         ...launchOptions,
         executablePath: process.env.ZOZI_CHROMIUM,
-        args: [
-          `--host-resolver-rules=${ports}`,
-          '--disable-background-networking',
-          '--disable-sync',
-          '--no-first-run',
-        ],
+        args: chromiumArgs(sitePort, sandbox.port),
       })
     },
     { scope: 'worker' },
@@ -89,7 +70,7 @@ export const test = base.extend<TestFixtures, WorkerFixtures>({
     const contexts: BrowserContext[] = []
     const errors: Error[] = []
     await use(async (firstName, path = '/') => {
-      const storageState = storedSession(sandbox, personUid(firstName))
+      const storageState = storedSession(sandbox.world, personUid(firstName))
       const context = await browser.newContext({ ...contextOptions, storageState })
       contexts.push(context)
       context.on('weberror', (failure) => errors.push(failure.error()))

@@ -1,8 +1,9 @@
+import { randomUUID } from 'node:crypto'
 import type { CallRequests } from '../src/core/protocol/calls'
 import type { CallObj } from '../src/core/records/calls'
 import type { ChatMessage, TeamMessage } from '../src/core/records/messages'
 import { threadPeople } from './files'
-import { postMessage, postTeamMessage } from './messages'
+import { postMessage, postTeamMessage } from './message-records'
 import { uidOf } from './uid'
 import type { Handlers, World } from './world'
 
@@ -52,9 +53,10 @@ export const callsHandlers = (world: World): Handlers<CallRequests> => {
     'rtc-start-call': ({ callType, uid }, me) => {
       const people = threadPeople(world, uid)
       if (!people.includes(me.uid)) return { error: 'You are no longer part of this conversation' }
-      const callUid = uidOf(`call:${uid}`)
-      if (world.calls.has(callUid)) return { data: { callUid } }
+      const running = [...world.calls.values()].find(({ call }) => call.uid === uid)
+      if (running) return { data: { callUid: running.call.callUid } }
 
+      const callUid = randomUUID()
       const call: CallObj = {
         callUid,
         callType,

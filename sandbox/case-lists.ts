@@ -4,7 +4,7 @@ import type { Unreads } from '../src/core/protocol/unreads'
 import type { CaseRecord } from '../src/core/records/cases'
 import type { SandboxCase } from './case-records'
 import { caseFor, maySee } from './case-records'
-import { isUnread } from './messages'
+import { isUnread } from './message-records'
 import { isTeamMember, teamsOf } from './team-records'
 import type { World } from './world'
 

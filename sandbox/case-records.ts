@@ -1,7 +1,7 @@
 import type { MessageBody } from '../src/core/records/messages'
 import type { CaseRecord } from '../src/core/records/cases'
 import { Cases } from '../src/core/records/cases'
-import { postMessage, postTeamMessage } from './messages'
+import { postMessage, postTeamMessage } from './message-records'
 import { linkPatientCase } from './patients'
 import { isTeamMember, teamMembers } from './team-records'
 import { pushUnreads } from './unreads'
@@ -33,7 +33,17 @@ export function addCase(world: World, record: NewCase): SandboxCase {
   const case_key = `${team_uid}:${case_id}`
   const { _loadState, ...empty } = Cases([]).upsert({ case_key })
   const given = Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined))
-  const one = { ...empty, date_created: world.now(), state: 'OPEN', past: {}, ...given, case_id, case_key }
+  const one = {
+    ...empty,
+    date_created: world.now(),
+    state: 'OPEN',
+    past: {},
+    original_case_type: record.case_type,
+    ...given,
+    individual_uid: world.teams.get(team_uid)?.individual_uid,
+    case_id,
+    case_key,
+  }
   world.cases.set(case_key, one as SandboxCase)
   if (patient_uid) linkPatientCase(world, patient_uid, case_key)
   return one as SandboxCase
@@ -42,10 +52,12 @@ export function addCase(world: World, record: NewCase): SandboxCase {
 export const casesOf = (world: World, group_uid: string): SandboxCase[] =>
   [...world.cases.values()].filter((one) => one.group_uid === group_uid && !one.deleted)
 
-/** Everybody who may follow the conversation about a case: its creator and the teams with access. */
-export const casePeople = (world: World, group_uid: string): string[] => [
-  ...new Set(casesOf(world, group_uid).flatMap((one) => [one.user_uid, ...teamMembers(world, one.team_uid)])),
-]
+/** Everybody who may follow the conversation about a case: its creator, whatever happens, and the teams with access. */
+export const casePeople = (world: World, group_uid: string): string[] => {
+  const cases = [...world.cases.values()].filter((one) => one.group_uid === group_uid)
+  const teams = cases.filter((one) => !one.deleted).flatMap((one) => teamMembers(world, one.team_uid))
+  return [...new Set([...cases.map((one) => one.user_uid), ...teams])]
+}
 
 export const maySee = (world: World, one: SandboxCase, uid: string): boolean =>
   one.user_uid === uid ||

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import type { Requests } from '../src/core/protocol'
-import { casesHandlers, unreadCases } from './cases'
+import { unreadCases } from './case-lists'
+import { casesHandlers } from './cases'
 import { createWorld } from './create-world'
 import { messagesHandlers } from './messages'
 import { personUid } from './people'
@@ -61,4 +62,20 @@ it('has a case claimed for everybody, and freed when the claimer leaves the team
   expect(told('tom', 'team-push').at(-1)).toMatchObject({ team_uid: icu })
   expect(ask('tom', 'team-claim-case', bed12)).toHaveProperty('error')
   expect(ask('tom', 'get-case-objs', { case_keys: [`${icu}:118`] })).toEqual({ data: [] })
+})
+
+it('leaves the creator the conversation when no team is left, and lets them send the case on', () => {
+  const { world, ask, told } = setUp()
+  const { team_uid, case_id, case_key, group_uid } = [...world.cases.values()].find(
+    (one) => one.subject === 'Bed 2: fluid before the transfer',
+  )!
+  const group = () => told('amelia', 'new-chat-group').at(-1)
+  expect(ask('amelia', 'team-remove-case', { team_uid, group_uid })).toEqual({})
+  expect(group()).toMatchObject({ group_uid, case_keys: [], last_known_case_key: case_key })
+  expect(ask('amelia', 'chat-history', { group_uid })).toMatchObject({ data: { length: 4 } })
+
+  const share = { team_uid, case_id, new_team_uids: [icu], new_user_uids: [] }
+  expect(ask('leila', 'team-share-case', share)).toHaveProperty('error')
+  expect(ask('amelia', 'team-share-case', share)).toEqual({})
+  expect(group()).toMatchObject({ group_uid, case_keys: [expect.stringContaining(icu)] })
 })

@@ -2,17 +2,14 @@ import { randomUUID } from 'node:crypto'
 import type { Envelope } from '../src/core/protocol'
 import type { CaseRequests } from '../src/core/protocol/cases'
 import type { Actionable } from '../src/core/records/cases'
-import { findCases, unreadCases } from './case-lists'
+import { findCases } from './case-lists'
 import type { SandboxCase } from './case-records'
 import { addCase, caseFor, casePeople, casesOf, claim, logCase, maySee, pushCases } from './case-records'
-import { seedCases } from './case-seed'
-import { openCaseGroup, postMessage, postTeamMessage } from './messages'
+import { openCaseGroup, postMessage, postTeamMessage, pushGroup } from './message-records'
 import { isColleague } from './org-records'
 import { isTeamMember, teamMembers } from './team-records'
 import { individualTeam } from './teams'
 import type { Asker, Handlers, World } from './world'
-
-export { casePeople, seedCases, unreadCases }
 
 export interface CasesWorld {
   /** By case key. */
@@ -73,8 +70,9 @@ export const casesHandlers = (world: World): Handlers<CaseRequests> => {
       const created = recipients.map((team_uid) =>
         addCase(world, { ...record, team_uid, patient_uid, category_uid }),
       )
-      openCaseGroup(world, group_uid)
+      const group = openCaseGroup(world, group_uid)
       if (message) postMessage(world, group_uid, me.uid, { message })
+      else pushGroup(world, group)
       for (const one of created) announce(one, me.uid)
       pushCases(world, group_uid)
       return { data: created.map(({ team_uid, case_id }) => ({ group_uid, team_uid, case_id })) }
@@ -113,22 +111,28 @@ export const casesHandlers = (world: World): Handlers<CaseRequests> => {
       return pushCases(world, one.group_uid)
     }, false),
 
-    'team-share-case': inCase((one, { new_team_uids, new_user_uids }, me) => {
+    // Its creator may also send on a case that no team has any more.
+    'team-share-case': ({ team_uid, case_id, new_team_uids, new_user_uids }, me) => {
+      const one = world.cases.get(`${team_uid}:${case_id}`)
+      if (!one || !maySee(world, one, me.uid)) return missing
       const known = new Set(casesOf(world, one.group_uid).map((shared) => shared.team_uid))
       for (const team_uid of [...new_team_uids, ...individualTeams(world, new_user_uids)]) {
         if (known.has(team_uid)) continue
         const { past, labels: _labels, case_id: _id, case_key: _key, ...shared } = one
-        announce(addCase(world, { ...shared, team_uid, past: { ...past } }), me)
+        announce(addCase(world, { ...shared, deleted: false, team_uid, past: { ...past } }), me.uid)
       }
+      pushGroup(world, openCaseGroup(world, one.group_uid))
       pushCases(world, one.group_uid)
-    }),
+      return {}
+    },
     'team-remove-case': ({ team_uid, group_uid }, me) => {
       const one = casesOf(world, group_uid).find((shared) => shared.team_uid === team_uid)
-      if (!one || !isTeamMember(world, team_uid, me.uid)) return missing
+      if (!one || !maySee(world, one, me.uid)) return missing
       logCase(world, one, me.uid, 'CASE_REMOVED', 'removed the case from the team')
       const people = casePeople(world, group_uid)
       one.deleted = true
       world.push(people, 'case-push', caseFor(world, one))
+      pushGroup(world, openCaseGroup(world, group_uid))
       pushCases(world, group_uid, people)
       return {}
     },

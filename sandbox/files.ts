@@ -2,7 +2,7 @@ import type { FileRequests } from '../src/core/protocol/files'
 import type { FileObj } from '../src/core/records/files'
 import { groupPeople } from './message-records'
 import { personUid } from './people'
-import { teamMembers } from './teams'
+import { teamMembers } from './team-records'
 import { uidOf } from './uid'
 import type { Handlers, World } from './world'
 

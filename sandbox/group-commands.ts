@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { ChatGroupFilters, MessageRequests, Pin } from '../src/core/protocol/messages'
 import { changeProfile } from './accounts'
-import { caseFor, casesOf, maySee } from './case-records'
+import { caseFor, casesOf } from './case-records'
 import { pinFile, threadPeople } from './files'
 import { storeDataUrl } from './media'
 import type { FileObj } from '../src/core/records/files'
@@ -88,9 +88,7 @@ function setPin(world: World, { item_type, context_id, item_id }: Pin, me: strin
 
 export function groupCommands(world: World): Pick<Handlers<MessageRequests>, GroupRequest> {
   const isIn = (group: SandboxGroup, uid: string) =>
-    group.is_case
-      ? casesOf(world, group.group_uid).some((one) => maySee(world, one, uid)) || group.creator_uid === uid
-      : !!entryOf(group, uid)
+    group.is_case ? groupPeople(world, group).includes(uid) : !!entryOf(group, uid)
 
   const listed = (groups: SandboxGroup[], uid: string) => ({
     data: groups.map((group) => groupFor(world, group, uid)),

@@ -125,7 +125,7 @@ function findInNetwork(world: World, query: NetworkQuery, me: string) {
         !org.record.deleted &&
         (org.record.public || memberOf(org, me)) &&
         holds(org.record.org_name ?? '', searchText) &&
-        !exclude.includes(org.org_uid),
+        !(org.record.invite_only && exclude.includes('invite_only')),
     )
     const end = (page + 1) * pageSize
     const data = found.slice(page * pageSize, end).map(({ org_uid: uid }) => ({ org_uid: uid }))

@@ -9,8 +9,9 @@ import type {
   TeamMessage,
   ThreadMessage,
 } from '../src/core/records/messages'
+import type { SandboxCase } from './case-records'
 import { casePeople, casesOf } from './case-records'
-import { teamMembers, teamsOf } from './team-records'
+import { isTeamMember, teamMembers, teamsOf } from './team-records'
 import { pushUnreads } from './unreads'
 import type { World } from './world'
 
@@ -205,6 +206,15 @@ const isSaid = ({ type, logs, callObj }: MessageBody) => !type && !logs && !call
 const whoseUnreadsChange = (people: string[], author: string, isBehind: (uid: string) => boolean) =>
   people.filter((uid) => isBehind(uid) === (uid === author))
 
+/** Of the cases that a conversation is about, the one through which this person follows it. */
+function caseOf(world: World, cases: SandboxCase[], uid: string) {
+  const one = cases.find(({ team_uid }) => isTeamMember(world, team_uid, uid)) ?? cases[0]
+  if (!one) return undefined
+  const { team_uid, case_id, individual_uid } = one
+  const isTeamCase = one.user_uid !== uid
+  return { team_uid, case_id, isTeamCase, ...(isTeamCase && { individual_uid }) }
+}
+
 /** Somebody writes into a conversation now. */
 export function postMessage(
   world: World,
@@ -223,15 +233,11 @@ export function postMessage(
   pushGroup(world, group)
   pushUnreads(world, changed)
 
-  const [about] = casesOf(world, group_uid)
+  const cases = casesOf(world, group_uid)
   const title = world.people.get(user_uid)?.fullName ?? ''
   for (const uid of people) {
     if (uid === user_uid || !isSaid(body)) continue
-    const inCase = about && {
-      team_uid: about.team_uid,
-      case_id: about.case_id,
-      isTeamCase: about.user_uid !== uid,
-    }
+    const inCase = caseOf(world, cases, uid)
     const data = { type: 'chat-message', group_uid, user_uid, msg_id: message.msg_id, ...inCase }
     world.push([uid], 'direct-notify', { title, body: plainText(world, body), data })
   }

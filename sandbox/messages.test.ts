@@ -1,7 +1,8 @@
 import { expect, it, vi } from 'vitest'
 import type { MessageRequests } from '../src/core/protocol/messages'
 import { createWorld } from './create-world'
-import { messagesHandlers, unreadMessages } from './messages'
+import { unreadMessages } from './message-records'
+import { messagesHandlers } from './messages'
 import { personUid } from './people'
 import { uidOf } from './uid'
 

@@ -1,42 +1,22 @@
+import type { Envelope } from '../src/core/protocol'
 import type { MessageRequests } from '../src/core/protocol/messages'
-import type { AttachedMedia, MessageBody, ThreadMessage } from '../src/core/records/messages'
+import type { AttachedMedia, ChatMessage, MessageBody, ThreadMessage } from '../src/core/records/messages'
 import { casesOf, logCase, pushCases } from './case-records'
 import { groupCommands, noGroup } from './group-commands'
 import {
-  addMessage,
-  addTeamMessage,
   chunkOf,
   editMessage,
   groupPeople,
-  isUnread,
-  openCaseGroup,
   postMessage,
   postTeamMessage,
   pushGroup,
   readableMessages,
   readNow,
-  unreadMessages,
-  unreadTeamChats,
 } from './message-records'
-import type { MessagesWorld } from './message-records'
-import { seedMessages } from './message-seed'
 import { sharePatient } from './patients'
 import { isTeamMember, teamMembers } from './team-records'
 import { pushUnreads } from './unreads'
 import type { Handlers, World } from './world'
-
-export {
-  addMessage,
-  addTeamMessage,
-  isUnread,
-  openCaseGroup,
-  postMessage,
-  postTeamMessage,
-  seedMessages,
-  unreadMessages,
-  unreadTeamChats,
-}
-export type { MessagesWorld }
 
 const noTeam = { error: 'You are not part of this team' }
 const noMessage = { error: 'Message not found' }
@@ -68,10 +48,6 @@ function patientBody(
 const sentBefore = <M extends ThreadMessage>(messages: M[] | undefined, user_uid: string, key: number) =>
   messages?.findLast((message) => message.key === key && message.user_uid === user_uid)
 
-/** Identifiers that must have a value and have none. */
-const missingValues = (identifiers: { uid?: string; value?: unknown }[]) =>
-  identifiers.filter(({ value }) => !value).map(({ uid }) => ({ uid, message: 'Please fill this in' }))
-
 export const messagesHandlers = (world: World): Handlers<MessageRequests> => {
   /** Why somebody may not write here, if so. */
   const refusal = (group_uid: string, uid: string) => {
@@ -96,9 +72,11 @@ export const messagesHandlers = (world: World): Handlers<MessageRequests> => {
       if (message.includes(failing)) return forcedToFail
       const stored = sentBefore(world.messages.get(group_uid), me.uid, key)
       if (stored) world.push([me.uid], 'new-chat-message', stored)
-      else
-        postMessage(world, group_uid, me.uid, { message, ...(meta && { meta }), ...(type && { type }) }, key)
-      return {}
+      const body = { message, ...(meta && { meta }), ...(type && { type }) }
+      const reply: Envelope & { msgObj: ChatMessage } = {
+        msgObj: stored ?? postMessage(world, group_uid, me.uid, body, key),
+      }
+      return reply
     },
     'edit-chat-message': ({ group_uid, msg_id, body }, me) => {
       const message = world.messages.get(group_uid)?.find((known) => known.msg_id === msg_id)
@@ -127,17 +105,17 @@ export const messagesHandlers = (world: World): Handlers<MessageRequests> => {
       return refused ?? {}
     },
 
-    'validate-identifiers': ({ identifiers, required }) => {
-      const errors = required === 'off' ? [] : missingValues(identifiers.filter((one) => one.required))
-      return errors.length ? { error: 'Please fix errors', errors: { idsErrors: errors } } : {}
-    },
+    // Templates carry no values, so none can be missing.
+    'validate-identifiers': () => ({}),
     'chat-group-update-identifiers': ({ group_uid, identifiers, identifiers_config = {} }, me) => {
       const cases = casesOf(world, group_uid)
       const [one] = cases
       if (!one || refusal(group_uid, me.uid)) return noGroup
-      const errors = missingValues(identifiers.filter((entry) => entry.required))
-      if (errors.length && identifiers_config.patch)
-        return { error: 'Please fix errors', errors: { idsErrors: errors } }
+      const idsErrors = identifiers
+        .filter((entry) => entry.required && !entry.value)
+        .map(({ uid }) => ({ uid, message: 'Please fill this in' }))
+      if (idsErrors.length && identifiers_config.patch)
+        return { error: 'Please fix errors', errors: { idsErrors } }
 
       const before = new Map(one.identifiers.map((entry) => [entry.uid ?? entry.label, entry]))
       const given = new Map(identifiers.map((entry) => [entry.uid ?? entry.label, entry]))

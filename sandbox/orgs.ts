@@ -23,8 +23,6 @@ import { pushTeam } from './team-records'
 import { uidOf } from './uid'
 import type { Asker, Handlers, World } from './world'
 
-export { pushOrg }
-
 export interface OrgsWorld {
   orgs: Map<string, SandboxOrg>
 }
@@ -140,7 +138,9 @@ export const orgsHandlers = (world: World): Handlers<OrgRequests> => {
     },
 
     'suggested-orgs': (_, me) => ({
-      data: [...world.orgs.values()].filter((org) => !memberOf(org, me.uid)).map((org) => org.org_uid),
+      data: [...world.orgs.values()]
+        .filter((org) => !org.record.deleted && !memberOf(org, me.uid))
+        .map((org) => org.org_uid),
     }),
 
     'org-create': (form, me) => {

@@ -11,7 +11,7 @@ import {
   subOf,
   userToken,
 } from './patient-records'
-import { teamMembers } from './teams'
+import { teamMembers } from './team-records'
 import type { Handlers, World } from './world'
 
 type CareRequests = Pick<

@@ -8,7 +8,7 @@ import type {
   PatientObj,
   PatientSub,
 } from '../src/core/records/patients'
-import { teamMembers } from './teams'
+import { teamMembers } from './team-records'
 import { pushUnreads } from './unreads'
 import type { Asker, World } from './world'
 

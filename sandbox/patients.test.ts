@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest'
 import type { PatientRequests } from '../src/core/protocol/patients'
 import { createWorld } from './create-world'
-import { patientsHandlers, unreadPatients } from './patients'
+import { unreadPatients } from './patient-records'
+import { patientsHandlers } from './patients'
 import { personUid } from './people'
 import { uidOf } from './uid'
 

@@ -20,8 +20,6 @@ import { personUid } from './people'
 import { uidOf } from './uid'
 import type { Asker, Handlers, World } from './world'
 
-export { unreadPatients }
-
 export interface PatientsWorld {
   patients: Map<string, SandboxPatient>
 }

@@ -39,13 +39,16 @@ function* messages(world: World, me: string): Generator<Entry> {
   }
 }
 
-function* names(world: World): Generator<Entry> {
+function* names(world: World, exclude: string[]): Generator<Entry> {
+  const isListed = ({ deleted, invite_only }: { deleted?: boolean; invite_only?: boolean }) =>
+    !deleted && !(invite_only && exclude.includes('invite_only'))
   for (const { user_uid, fullName } of findPeople(world))
     yield { text: fullName, result: { type: 'user', user_uid } }
-  for (const { team_uid, name, deleted, individual_uid } of world.teams.values())
-    if (!deleted && !individual_uid) yield { text: name ?? '', result: { type: 'team', team_uid } }
+  for (const team of world.teams.values())
+    if (isListed(team) && !team.individual_uid)
+      yield { text: team.name ?? '', result: { type: 'team', team_uid: team.team_uid } }
   for (const { org_uid, record } of world.orgs.values())
-    if (!record.deleted) yield { text: record.org_name ?? '', result: { type: 'org', org_uid } }
+    if (isListed(record)) yield { text: record.org_name ?? '', result: { type: 'org', org_uid } }
 }
 
 function* news(world: World, me: string): Generator<Entry> {
@@ -102,13 +105,14 @@ const isWithin = ({ result, of }: Entry, prefix: string) => {
 }
 
 export function search(world: World, query: SearchQuery, me: string): { data: SearchResult[] } {
-  const { searchText, prefixes, page = 1, pageSize, order, filterDates } = query
+  const { searchText, prefixes, page = 1, pageSize, order, exclude = [], filterDates } = query
   const words = searchText.toLowerCase().split(/\s+/).filter(Boolean)
   const { start, end } = { start: filterDates?.start ?? 0, end: filterDates?.end ?? Infinity }
 
-  const entries = [names(world), ...[news, cases, patients, messages].map((of) => of(world, me))].flatMap(
-    (found) => [...found],
-  )
+  const entries = [
+    names(world, exclude),
+    ...[news, cases, patients, messages].map((of) => of(world, me)),
+  ].flatMap((found) => [...found])
   const found = entries.filter((entry) => {
     const { timestamp } = entry.result
     const isInTime = timestamp ? timestamp >= start && timestamp <= end : !filterDates?.start

@@ -85,7 +85,7 @@ export async function startSandbox({ port = 6021, quiet, startsAt }: SandboxOpti
     const reply = error ? { error } : await answer(name, data, me)
     if (delay) await pause(delay)
     if (replyId && lose !== 'reply') pages.send(page, replyId, reply)
-    if (name === 'logout') surroundings.endSessions([me.token])
+    if (name === 'logout' && !error) surroundings.endSessions([me.token])
   }
 
   function handleFrame(page: Page, text: RawData) {

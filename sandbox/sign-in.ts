@@ -62,7 +62,9 @@ export const signInRoutes: Routes = {
 
   'POST /api/sso/oidc/login': ({ world, body }) => {
     const uid = [...world.accounts.keys()].find((known) => providerCode(known) === body.code)
-    return uid ? signedIn(world, uid, body.meta?.userAgent) : refuse(401, 'SSO Login failed.')
+    return uid
+      ? signedIn(world, uid, body.meta?.userAgent)
+      : { status: 401, body: { errorMsg: 'SSO Login failed.' } }
   },
 
   /** The assertion is the e-mail address in base64. */

@@ -4,16 +4,13 @@ import type { CaseLabel } from '../src/core/records/cases'
 import type { CaseCategory, KnownTeam, TeamNotifications } from '../src/core/records/teams'
 import { caseMetrics } from './case-lists'
 import { storeDataUrl } from './media'
-import { unreadTeamChats as unreadTeams } from './messages'
-import { pushOrg } from './orgs'
+import { pushOrg } from './org-records'
 import { personUid } from './people'
 import { changeTeamLevel } from './team-levels'
 import { levelIn, newMember, newTeam, pushTeam, teamFor, teamMembers, teamsOf } from './team-records'
 import { teams as seeds } from './team-seed'
 import { uidOf } from './uid'
 import type { Asker, Handlers, World } from './world'
-
-export { changeTeamLevel, pushTeam, teamMembers, unreadTeams }
 
 export interface TeamsWorld {
   teams: Map<string, KnownTeam>

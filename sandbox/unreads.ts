@@ -1,8 +1,7 @@
 import type { UnreadRequests } from '../src/core/protocol/unreads'
-import { unreadCases } from './cases'
-import { unreadMessages } from './messages'
-import { unreadPatients } from './patients'
-import { unreadTeams } from './teams'
+import { unreadCases } from './case-lists'
+import { unreadMessages, unreadTeamChats } from './message-records'
+import { unreadPatients } from './patient-records'
 import type { Handlers, World } from './world'
 
 /** Tells these people what they have not read; call it whenever that may have changed. */
@@ -11,7 +10,7 @@ export function pushUnreads(world: World, uids: Iterable<string>): void {
     world.push([uid], 'update-unreads', {
       ...unreadMessages(world, uid),
       ...unreadCases(world, uid),
-      teams: unreadTeams(world, uid),
+      teams: unreadTeamChats(world, uid),
       patients: unreadPatients(world, uid),
     })
   }

@@ -7,14 +7,13 @@ import { cpus } from 'node:os'
 import type { CDPSession, Page } from '@playwright/test'
 import { chromium } from '@playwright/test'
 import { build, preview } from 'vite'
-import { profileOf, startSession } from '../sandbox/accounts'
+import { storedSession } from '../e2e/stored-session'
 import { openGroup } from '../sandbox/message-records'
 import { personUid } from '../sandbox/people'
 import { startSandbox } from '../sandbox/server'
 import { uidOf } from '../sandbox/uid'
-import { persist } from '../src/core/persist'
 import type { MainRoot } from '../src/core/root'
-import { chromiumPath } from './chromium'
+import { chromiumArgs, chromiumPath } from './chromium'
 
 const runs = 5
 const outDir = 'node_modules/.cache/zozi-bench'
@@ -91,13 +90,7 @@ enlargeHospital()
 const port = (site.httpServer.address() as AddressInfo).port
 const browser = await chromium.launch({
   executablePath: chromiumPath(),
-  args: [
-    `--host-resolver-rules=MAP localhost:6001 127.0.0.1:${port}, MAP localhost:6021 127.0.0.1:${sandbox.port}`,
-    '--disable-background-networking',
-    '--disable-sync',
-    '--no-first-run',
-    '--js-flags=--expose-gc',
-  ],
+  args: chromiumArgs(port, sandbox.port),
 })
 
 declare global {
@@ -111,21 +104,9 @@ declare global {
 }
 
 async function signedInPage(): Promise<Page> {
-  const localStorage: { name: string; value: string }[] = []
-  const { approved, validated, registrationStatus, user_attr } = profileOf(world, amelia)
-  const userObj = {
-    user_uid: amelia,
-    token: startSession(world, amelia),
-    approved,
-    validated,
-    registrationStatus,
-    user_attr,
-  }
-  const storage = { setItem: (name: string, value: string) => void localStorage.push({ name, value }) }
-  persist.obfuscation.setItem('lastLogin', { userObj }, { localStorage: storage as Storage })
   const context = await browser.newContext({
     viewport: { width: 1440, height: 900 },
-    storageState: { cookies: [], origins: [{ origin: 'http://localhost:6001', localStorage }] },
+    storageState: storedSession(world, amelia),
   })
   // The compiler of this script names functions with a helper that pages lack.
   await context.addInitScript('globalThis.__name = (value) => value')

@@ -32,6 +32,14 @@ function installChromium() {
   run('install', '-qq', '-y', '--no-install-recommends', 'chromium')
 }
 
+/** Pages believe themselves on port 6001 and their server on 6021, whichever ports the two really have. */
+export const chromiumArgs = (sitePort: number, serverPort: number) => [
+  `--host-resolver-rules=MAP localhost:6001 127.0.0.1:${sitePort}, MAP localhost:6021 127.0.0.1:${serverPort}`,
+  '--disable-background-networking',
+  '--disable-sync',
+  '--no-first-run',
+]
+
 /** The Chromium for the browser tests: from the setting, from PATH, or installed where that is possible. */
 export function chromiumPath(): string {
   const path = findChromium() ?? (installChromium(), findChromium())

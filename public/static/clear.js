@@ -1,7 +1,12 @@
 /* Forgets everything that this browser has stored for the app, and goes back to it. */
 const key = '🧭 afterClearPath'
-const path = sessionStorage.getItem(key) || '/'
-sessionStorage.removeItem(key)
+let path = '/'
+try {
+  path = sessionStorage.getItem(key) || path
+  sessionStorage.removeItem(key)
+} catch (error) {
+  console.error('This browser keeps nothing', error)
+}
 
 const clear = async () => {
   const names = await caches.keys()

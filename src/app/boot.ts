@@ -53,6 +53,12 @@ export async function bootApp(): Promise<void> {
     created(this: MainRoot) {
       setupErrorReporting(this, app)
       installRouteGuards(router, this)
+      // Screens and modals load when they are first opened: without a word the press would seem to do nothing.
+      window.addEventListener('vite:preloadError', () =>
+        this.$toaster.error(
+          'A part of Zozi could not be loaded. Please check your connection and reload the page.',
+        ),
+      )
       if (buildInfo.appType === 'app') {
         void hideSplashScreen(this)
         void runLiveUpdate()

@@ -19,13 +19,12 @@ declare module '@vue/runtime-dom' {
 
 /** Presses for rows that close what they stand in: after a touch the page takes no input for a moment. */
 export const vFastclick: ObjectDirective<HTMLElement, FastclickSettings | null | undefined> = {
-  created(element, binding, vnode) {
+  created(element, { value }, vnode) {
     if (!vnode.props?.onFastclick) console.warn('fastclick directive - @fastclick event missing')
-    const settings = binding
     element.addEventListener('click', (srcEvent) => {
       srcEvent.stopImmediatePropagation()
       const isTouch = (srcEvent as PointerEvent).pointerType === 'touch'
-      if (isTouch && !settings.value?.noClickGap) clickGap()
+      if (isTouch && !value?.noClickGap) clickGap()
       element.dispatchEvent(Object.assign(new Event('fastclick'), { srcEvent }))
     })
   },

@@ -34,9 +34,12 @@ async function draw(element: HTMLElement, isShown = false) {
   vTooltip.updated(element, { value: { ...tooltip.options, ...(isShown && { shown: true }) }, modifiers: {} })
 }
 
-function wake({ currentTarget }: Event) {
+async function wake({ currentTarget }: Event) {
   const element = currentTarget as HTMLElement
-  if (tooltips.get(element)?.isAwake === false) void draw(element, true)
+  if (tooltips.get(element)?.isAwake !== false) return
+  await import('./tooltip-popper')
+  // Nothing would hide the tooltip of an element that the pointer has left meanwhile.
+  void draw(element, element.matches(':hover, :focus-within'))
 }
 
 function update(element: HTMLElement, value: Value, side = '') {

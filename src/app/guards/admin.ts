@@ -15,9 +15,13 @@ export function installAdminRouteGuard(router: AppRouter, root: MainRoot): void 
 
   const isConsole = ({ path }: RouteLocationNormalized) => path.startsWith('/zozi-admin')
 
+  let isWaiting = false
+
   /** A restored session learns its levels from the server. */
   function checkLater() {
+    isWaiting = true
     const check = () => {
+      isWaiting = false
       unwatch()
       clearTimeout(timer)
       const route = router.currentRoute.value
@@ -28,7 +32,7 @@ export function installAdminRouteGuard(router: AppRouter, root: MainRoot): void 
   }
 
   router.beforeEach((to) => {
-    if (!isConsole(to)) return
+    if (!isConsole(to) || isWaiting) return
     if (root.isInitialized) return isAllowed(to) || '/'
     checkLater()
   })

@@ -80,6 +80,18 @@ it.each<[path: string, shown: string, options?: Options]>([
   expect(await open(path)).toBe(shown)
 })
 
+it('keeps a console page that is opened directly until the levels of the user are known', async () => {
+  const isAdmin = () => !!root.userObj.auths?.length
+  const { root, router, open } = setUp({ members: { isInitialized: false, isAdmin } })
+  await open('/zozi-admin')
+  root.isInitialized = true
+  // Restoring the session opens the page once more.
+  await router.replace({ path: '/zozi-admin', force: true })
+  expect(router.currentRoute.value.path).toBe('/zozi-admin')
+  Object.assign(root, { userObj: { ...token, auths: [] } })
+  await vi.waitFor(() => expect(router.currentRoute.value.path).toBe('/messages'))
+})
+
 describe('a team', () => {
   const enter = async (page: string, level: TeamLevel | undefined, orgLevel?: 'MEMBER', members?: object) => {
     const test = setUp({ members })

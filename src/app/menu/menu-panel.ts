@@ -26,7 +26,7 @@ export interface MenuPanel {
   save(): void
 }
 
-export const defaultWidth = 200
+const defaultWidth = 200
 /** How long the menu needs to its new width. */
 const expandTime = 300
 

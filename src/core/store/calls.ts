@@ -1,10 +1,11 @@
-import type { Envelope, PushHandlers, ReplyOf } from '../protocol'
+import type { PushHandlers, ReplyOf } from '../protocol'
 import type { CallPushes, NewCall } from '../protocol/calls'
 import type { CallMember, CallObj } from '../records/calls'
 import { CallObjs } from '../records/calls'
 import type { KnownUser } from '../records/people'
 import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
+import { orFail } from './or-fail'
 
 /** A call with the own member entry, which is missing when the user is not part of it. */
 export interface MyCall extends CallObj {
@@ -72,12 +73,6 @@ async function loadCurrentCalls(root: Root) {
   } else if (reply && 'callUid' in reply) {
     root.rtcSyncCall(reply)
   }
-}
-
-/** For commands whose callers only go on with a result. */
-function orFail<R extends Envelope>(reply: R): R {
-  if (reply.error) throw new Error(reply.error)
-  return reply
 }
 
 const ignored = () => {}

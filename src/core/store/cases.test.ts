@@ -106,6 +106,16 @@ describe('pages of cases', () => {
     expect((await loading).keys).toHaveLength(1200)
     expect(root.knownCase('icu:1100').claimed_by).toBe('tom')
   })
+
+  it('leave nothing to the next person when somebody signs out while a long one is stored', async () => {
+    const cases = Array.from({ length: 1200 }, (_, id) => caseOf(`icu:${id}`))
+    const { root } = setUp({ 'get-case-objs': { data: cases } })
+    void root.getMyTeamCases({ team_uid: 'icu' })
+    while (!root.casesStore.length) await Promise.resolve()
+    root.casesStore = []
+    await vi.runAllTimersAsync()
+    expect(root.casesStore).toEqual([])
+  })
 })
 
 describe('case pushes', () => {

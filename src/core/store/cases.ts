@@ -56,12 +56,15 @@ const pushed = perRoot(
   (root) => root.casesStore,
 )
 
-const storeAnswer = (root: Root, answer: Partial<CaseRecord>[]) =>
-  pushed(root).store(
+function storeAnswer(root: Root, answer: Partial<CaseRecord>[]) {
+  const ofUser = root.casesStore
+  return pushed(root).store(
     answer,
     ({ case_key }) => case_key!,
-    (cases) => root.pushCase(cases),
+    // Somebody may sign out between two pieces.
+    (cases) => ofUser === root.casesStore && root.pushCase(cases),
   )
+}
 
 /** Asks for many of a team's cases; until they are there, none of them is asked for by itself. */
 async function fetchTeamCases(root: Root, query: TeamCasesQuery | { team_uid: string; state: 'CLOSED' }) {

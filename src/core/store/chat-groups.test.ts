@@ -203,6 +203,29 @@ it('asks for an unknown conversation once, and again only after a reconnect', as
   expect(root.knownChatThreadGroup('a')._members).toHaveLength(1)
 })
 
+it('leaves nothing to the next person when somebody signs out while a long answer is stored', async () => {
+  const many = Array.from({ length: 700 }, (_, at) => group(`${at}`, ['Tom']))
+  const pushCase = vi.fn()
+  const { root } = setUp({ 'my-chat-groups': { data: many, cases: [{}] } }, { pushCase })
+  while (!root.chatThreadGroupsStore.length) await Promise.resolve()
+  root.chatThreadGroupsStore = []
+  await vi.advanceTimersByTimeAsync(10)
+  expect(root.chatThreadGroupsStore).toEqual([])
+  expect(pushCase).not.toHaveBeenCalled()
+})
+
+it('asks for a conversation anew that was removed since it was looked up', async () => {
+  const { root } = setUp({
+    'my-chat-groups': ({ group_uid }) => ({ data: group_uid ? [group(group_uid, ['Tom'])] : [] }),
+  })
+  for (let visit = 0; visit < 2; visit++) {
+    root.knownChatThreadGroup('a')
+    await vi.advanceTimersByTimeAsync(100)
+    expect(root.knownChatThreadGroup('a')._members).toHaveLength(1)
+    root._chatRemoveGroup('a')
+  }
+})
+
 it('brings a hidden conversation back before it is opened, also one that is not loaded yet', async () => {
   const { root, sentData } = setUp({
     'create-chat': { data: { group_uid: 'a' } },

@@ -11,6 +11,7 @@ import type { Root } from '../root'
 import { Pushed } from '../pushed'
 import { rootMixin } from '../root-mixin'
 import { arrangeGroups } from './chat-lists'
+import { orFail } from './or-fail'
 
 interface PageOptions {
   forceFetch?: boolean
@@ -185,8 +186,13 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
     },
 
     knownChatThreadGroup(group_uid) {
-      const group = ChatThreadGroups(this.chatThreadGroupsStore).get(group_uid, true)
-      if (!group.date_created && group_uid !== routeWord) groupLookUp(this).want(group_uid)
+      const groups = ChatThreadGroups(this.chatThreadGroupsStore)
+      const isNew = !groups.has(group_uid)
+      const group = groups.get(group_uid, true)
+      if (group.date_created || group_uid === routeWord) return group
+      // One that was removed has been looked up before, and is asked for all the same.
+      if (isNew) void groupLookUp(this).load([group_uid])
+      else groupLookUp(this).want(group_uid)
       return group
     },
 
@@ -204,12 +210,15 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
         const reply = await this.wsApi('my-chat-groups', query)
         if (reply.error) console.warn('Conversations could not be loaded:', reply.error)
         else {
+          const ofUser = this.chatThreadGroupsStore
+          // Somebody may sign out between two pieces.
+          const isOurs = () => ofUser === this.chatThreadGroupsStore
           await pushed(this).store(
             reply.data ?? [],
             ({ group_uid }) => group_uid!,
-            (groups) => this.pushChatGroup(groups),
+            (groups) => isOurs() && this.pushChatGroup(groups),
           )
-          if (reply.cases?.length) this.pushCase(reply.cases)
+          if (reply.cases?.length && isOurs()) this.pushCase(reply.cases)
           this.wsCompleted('my-chat-groups')
         }
         return pageOf(
@@ -233,8 +242,7 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
     },
 
     async fetchMyExistingChatGroupsForMembers(members) {
-      const { data = [], error } = await this.wsApi('my-chat-groups-for-members', { members })
-      if (error) throw new Error(error)
+      const { data = [] } = orFail(await this.wsApi('my-chat-groups-for-members', { members }))
       this.pushChatGroup(data)
       return data.map((group) => group.group_uid!)
     },
@@ -245,8 +253,7 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
     },
 
     async newChatGroup(members) {
-      const reply = await this.wsApi('create-chat', members)
-      if (reply.error) throw new Error(reply.error)
+      const reply = orFail(await this.wsApi('create-chat', members))
       if (reply.data) void this.ifChatHiddenUnhide(reply.data.group_uid)
       return reply
     },

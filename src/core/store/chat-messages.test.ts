@@ -252,6 +252,25 @@ describe('the unbroken run', () => {
     expect(root.knownChatMessage(group_uid, 2)?.body.message).toBe('2 mg')
   })
 
+  it('learns of them with the next load when the server was busy', async () => {
+    const { root, answers, edit, reconnect, settle, texts } = conversation()
+    const load = () => {
+      root.groupMessages(group_uid)
+      return settle()
+    }
+    await load()
+    await root.moreGroupMessages(group_uid, 'before')
+    edit(4, '0.5 mg', false)
+    await reconnect()
+    const history = answers['chat-history'] as (query: DataOf<'chat-history'>) => Promise<Envelope<never>>
+    answers['chat-history'] = (query) => (query.beforeMsgId ? { error: 'Busy' } : history(query))
+    await load()
+    expect(texts()).toBe('3 4 5 6 7 8 9 10')
+    answers['chat-history'] = history
+    await load()
+    expect(texts()).toBe('3 0.5 mg 5 6 7 8 9 10')
+  })
+
   it('asks again after five seconds when a load brought nothing', async () => {
     const { root, answers, texts } = conversation()
     const history = answers['chat-history']

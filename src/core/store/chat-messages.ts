@@ -6,6 +6,7 @@ import type { AttachedMedia, ChatMessage, MessageBody, MessageMeta } from '../re
 import { ChatThreadGroups, CUSTOM_MSG_TYPES, ThreadContent } from '../records/messages'
 import { rootMixin } from '../root-mixin'
 import { processText } from '../text'
+import { orFail } from './or-fail'
 import { Threads } from './thread-engine'
 
 export interface SendOptions {
@@ -134,8 +135,8 @@ export const _chatMessages = rootMixin<ChatMessagesStore>()({
       return threads(this).known(group_uid, msg_id)
     },
 
-    syncKnownChatMessage(group_uid, msg_id) {
-      return threads(this).fetchSingle(group_uid, msg_id)
+    async syncKnownChatMessage(group_uid, msg_id) {
+      await threads(this).fetchSingle(group_uid, msg_id)
     },
 
     async sendChat(group_uid, text, options = {}, olderResendMsgId) {
@@ -164,9 +165,7 @@ export const _chatMessages = rootMixin<ChatMessagesStore>()({
       const media = body.attachedMedia ?? []
       const isDeleted = media.length > 0 && media.every((file) => file.deleted)
       const message = isDeleted ? '' : processText(body.message ?? '')
-      const reply = await this.wsApi('edit-chat-message', { group_uid, msg_id, body: { ...body, message } })
-      if (reply.error) throw new Error(reply.error)
-      return reply
+      return orFail(await this.wsApi('edit-chat-message', { group_uid, msg_id, body: { ...body, message } }))
     },
 
     async sendChatMedia(group_uid, media, team_uid) {

@@ -71,6 +71,7 @@ describe('membership', () => {
     const { root, sent } = setUp()
     await expect(root.orgChangeLevel({ org_uids: [], level: 'MEMBER' })).rejects.toThrow('Missing parameter')
     await expect(root.orgSendInvite('harbourside', [])).rejects.toThrow('Missing parameter')
+    await expect(root.orgRemoveMember('harbourside', '')).rejects.toThrow('Missing parameter')
     await expect(root.orgRequestJoinAccept('harbourside', '')).rejects.toThrow('Missing parameter')
     expect(sent).toEqual([])
 

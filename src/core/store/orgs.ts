@@ -263,7 +263,9 @@ export const _orgs = rootMixin<OrgRecordsStore>()({
       return this.wsApi('org-change-level', { org_uids: [org_uids].flat(), user_uids: users, ...change })
     },
 
-    orgRemoveMember(org_uids, user_uids, opts) {
+    async orgRemoveMember(org_uids, user_uids, opts) {
+      // Without anybody, the user would leave.
+      if (!user_uids?.length) throw new Error('Missing parameter')
       return this.orgChangeLevel({ org_uids, user_uids, level: 'REMOVED', opts })
     },
 

@@ -4,6 +4,7 @@ import type { PatientObj } from '../records/patients'
 import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
 import { processText } from '../text'
+import { orFail } from './or-fail'
 
 /** Sends one request and gives its answer. A refusal is shown already; the caller only looks whether there is an `error`. */
 type Command<N extends keyof PatientRequests> = (payload: DataOf<N>) => Promise<ReplyOf<N>>
@@ -77,9 +78,7 @@ export const _patientCare = rootMixin<PatientCareStore>()({
     },
 
     async patientChangeOrg(patient_uid, { org_uid, org_available }) {
-      const reply = await this.wsApi('update-patient-org', { patient_uid, org_uid, org_available })
-      if (reply.error) throw new Error(reply.error)
-      return reply
+      return orFail(await this.wsApi('update-patient-org', { patient_uid, org_uid, org_available }))
     },
 
     async copyPatient(patient_uid) {

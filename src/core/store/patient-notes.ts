@@ -6,6 +6,7 @@ import { PatientObjs } from '../records/patients'
 import { rootMixin } from '../root-mixin'
 import { nextSendKey } from '../send-key'
 import { processText } from '../text'
+import { orFail } from './or-fail'
 
 /** Notes, activity and files on a patient's card. Refusals are shown. */
 export interface PatientNotesStore {
@@ -60,6 +61,9 @@ export const _patientNotes = rootMixin<PatientNotesStore>()({
       putNote(patient, pending)
 
       const { data, error } = await this.wsApi('add-patient-note', { patient_uid, note, key })
+      // The stored copy may be there already; then nothing depends on the answer, which may be lost.
+      const stored = patient.logs.find((log) => !log.pending && isSameNote(log, pending))
+      if (stored) return stored
       if (data) putNote(patient, { ...data, key })
       else {
         console.warn('The note was not taken:', error)
@@ -69,9 +73,7 @@ export const _patientNotes = rootMixin<PatientNotesStore>()({
     },
 
     async editPatientNote(patient_uid, log_id, body) {
-      const reply = await this.wsApi('edit-patient-note', { patient_uid, log_id, body })
-      if (reply.error) throw new Error(reply.error)
-      return reply
+      return orFail(await this.wsApi('edit-patient-note', { patient_uid, log_id, body }))
     },
 
     async addPatientVoiceNote(patient_uid, files) {

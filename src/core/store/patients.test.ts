@@ -203,6 +203,17 @@ describe('notes', () => {
     expect(root.patientObjStore[0]!.logs).toEqual([{ ...stored, key: expect.any(Number) }])
   })
 
+  it('counts as stored when only the answer was lost', async () => {
+    const { root, push, answers } = setUp()
+    push('patient-push', harold({ logs: [] }))
+    answers['add-patient-note'] = ({ key }) => {
+      push('patient-push', harold({ logs: [{ ...stored, key }] }))
+      return { error: 'The connection was lost' }
+    }
+    expect(await root.addPatientNote('harold', '<5')).toMatchObject({ log_id: 51 })
+    expect(root.patientObjStore[0]!.logs).toEqual([{ ...stored, key: expect.any(Number) }])
+  })
+
   it('keeps a refused note, to be sent again under its key', async () => {
     const { root, push, answers, sentData } = setUp()
     push('patient-push', harold({ logs: [] }))

@@ -3,6 +3,7 @@ import type { CaseForm, ClosingNote, NewActionable } from '../protocol/cases'
 import type { Actionable, CaseRecord } from '../records/cases'
 import { Cases } from '../records/cases'
 import { rootMixin } from '../root-mixin'
+import { orFail } from './or-fail'
 
 /** What the user may do with a case, seen from the team of the route. */
 export interface CaseConditions {
@@ -50,11 +51,6 @@ export interface TeamCasesStore {
   teamCaseUsersWithAccess(team_uid: string, case_id: number, org_uid: string): Promise<string[]>
   /** Empty until the case has loaded, so that nothing can be done with it. */
   getCaseConditions(caseObj: CaseRecord | null | undefined, team_uid?: string | null): Partial<CaseConditions>
-}
-
-function orFail<R extends Envelope>(reply: R): R {
-  if (reply.error) throw new Error(reply.error)
-  return reply
 }
 
 export const _teamCases = rootMixin<TeamCasesStore>()({

@@ -9,6 +9,7 @@ import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
 import { processText } from '../text'
 import type { SendOptions } from './chat-messages'
+import { orFail } from './or-fail'
 import { Threads } from './thread-engine'
 
 /** The chat inside each team. */
@@ -131,8 +132,8 @@ export const teamMessages = rootMixin<TeamMessagesStore>()({
       return threads(this).known(team_uid, msg_id)
     },
 
-    syncKnownTeamMessage(team_uid, msg_id) {
-      return threads(this).fetchSingle(team_uid, msg_id)
+    async syncKnownTeamMessage(team_uid, msg_id) {
+      await threads(this).fetchSingle(team_uid, msg_id)
     },
 
     resetTeamMessages(team_uid) {
@@ -154,9 +155,7 @@ export const teamMessages = rootMixin<TeamMessagesStore>()({
 
     async editTeamMessage(team_uid, msg_id, body) {
       const message = processText(body.message ?? '')
-      const reply = await this.wsApi('edit-team-message', { team_uid, msg_id, body: { ...body, message } })
-      if (reply.error) throw new Error(reply.error)
-      return reply
+      return orFail(await this.wsApi('edit-team-message', { team_uid, msg_id, body: { ...body, message } }))
     },
 
     async sendTeamMedia(team_uid, media) {

@@ -5,6 +5,7 @@ import type { TeamPushes, TeamRecord } from '../protocol/teams'
 import type { KnownTeam, TeamLabelList, TeamNotifications } from '../records/teams'
 import { KnownTeams, TeamLabels } from '../records/teams'
 import { rootMixin } from '../root-mixin'
+import { orFail } from './or-fail'
 import type { TeamCasesStore } from './team-cases'
 import { _teamCases } from './team-cases'
 import type { TeamLevelsStore } from './team-levels'
@@ -203,9 +204,7 @@ export const _teams = rootMixin<TeamRecordsStore>()({
     },
 
     async myTeamsMembers() {
-      const { data, error } = await this.wsApi('my-teams-members')
-      if (error) throw new Error(error)
-      return data ?? []
+      return orFail(await this.wsApi('my-teams-members')).data ?? []
     },
 
     'on-team-push'(teams) {

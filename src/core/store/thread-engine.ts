@@ -167,8 +167,9 @@ export class Threads<M extends ThreadMessage> {
     return message
   }
 
-  async fetchSingle(uid: string, msg_id: number): Promise<void> {
-    await this.exchange(uid, this.list(uid), this.kind.fetchSingle(uid, msg_id), (message) => {
+  /** Whether the server answered. */
+  fetchSingle(uid: string, msg_id: number): Promise<boolean> {
+    return this.exchange(uid, this.list(uid), this.kind.fetchSingle(uid, msg_id), (message) => {
       if (!message) return
       const { singles } = this.kind
       if (!singles[uid]) singles[uid] = []
@@ -213,21 +214,27 @@ export class Threads<M extends ThreadMessage> {
     return reply
   }
 
-  /** Asks again for what was loaded before the connection was lost, from the given message backwards. */
+  /**
+   * Asks again for what was loaded before the connection was lost, from the given message backwards.
+   * When the server refuses, the next load tries again.
+   */
   private async recheck(uid: string, list: M[], beforeMsgId: number): Promise<void> {
-    for (const { msg_id } of this.kind.singles[uid] ?? []) void this.fetchSingle(uid, msg_id)
+    const note = (isAnswered: boolean) => void (isAnswered || this.outdated.add(uid))
+    for (const { msg_id } of this.kind.singles[uid] ?? []) void this.fetchSingle(uid, msg_id).then(note)
     const records = this.kind.records(list)
     const first = toRaw(list)[0].msg_id
     let before = beforeMsgId
     while (before > first) {
       const end = before
-      await this.exchange(uid, list, this.kind.fetchChunk(uid, { beforeMsgId: end }), (chunk = []) => {
+      const asked = this.kind.fetchChunk(uid, { beforeMsgId: end })
+      const isAnswered = await this.exchange(uid, list, asked, (chunk = []) => {
         records.upsert(
           chunk.filter((message) => records.has(message.msg_id)),
           'COMPARE',
         )
         before = Math.min(end, lowestId(chunk))
       })
+      note(isAnswered)
       if (before === end) return
     }
   }

@@ -3,6 +3,8 @@ import type { BusEvent } from '../event-bus'
 import { persist } from '../persist'
 import type { Envelope, ReplyOf } from '../protocol'
 import type { StoredSession } from '../records/own-user'
+import { _orgs } from './orgs'
+import { _teams } from './teams'
 import { testRoot } from './test-root'
 import { _user } from './user'
 
@@ -71,6 +73,17 @@ describe('the stored session', () => {
     root.setUserObj({ token: undefined })
     expect(stored()).toEqual({ deviceId: 'this-machine' })
   })
+})
+
+it('forgets at sign-out what the user may do on the page, which can stay open for the next person', () => {
+  const { root, push } = testRoot({ slices: [_user, _orgs, _teams] })
+  root.setUserObj(amelia)
+  push('org-push', { org_uid: 'harbourside', members: [{ user_uid: 'amelia', level: 'ADMIN' }] })
+  root.preloadOrgObj = root.knownOrg('harbourside')
+  root.cleanLocal(true)
+  expect(root.preloadOrgObj?.level).toBe('ADMIN')
+  root.cleanLocal()
+  expect(root.preloadOrgObj).toBe(null)
 })
 
 describe('attributes', () => {

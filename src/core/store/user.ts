@@ -267,6 +267,9 @@ export const _user = rootMixin<OwnUserStore>()({
         this.userObjStore = {}
         this.userLocationsStore = []
         this.userAttrStore = { features: [] }
+        // Here stands what the last person may do on the page, which can stay open for the next one.
+        this.preloadTeamObj = null
+        this.preloadOrgObj = null
       }
       emptyStores(this)
       this.lastLogin = null

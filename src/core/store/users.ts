@@ -11,6 +11,7 @@ import { sameContent } from '../records/upsertable'
 import type { Root } from '../root'
 import { Pushed } from '../pushed'
 import { rootMixin } from '../root-mixin'
+import { orFail } from './or-fail'
 
 /** Everybody else: people, contacts and contact groups. */
 export interface UsersStore extends PushHandlers<PeoplePushes> {
@@ -263,8 +264,7 @@ export const _users = rootMixin<UsersStore>()({
     },
 
     async contactGroupDelete(groupUid) {
-      const reply = await this.wsApi('contact-group-delete', groupUid)
-      if (reply.error) throw new Error(reply.error)
+      const reply = orFail(await this.wsApi('contact-group-delete', groupUid))
       this['on-remove-contact-group'](reply.data ?? groupUid)
       return reply
     },

@@ -29,7 +29,9 @@ export function useConversationPages(
   const { isRunning: isLoading, run } = useLatestRequest()
   /** The last page that came for the filter. */
   const page = shallowRef<Page<ChatGroupCursor>>()
-  const hasFailed = ref(false)
+  /** The load that failed, and the place in the list where it began. */
+  const failure = shallowRef<{ olderThan?: Partial<ChatGroupCursor> }>()
+  const hasFailed = computed(() => !!failure.value)
   const limit = ref(step)
   const rows = computed(() => groups.value.slice(0, limit.value))
 
@@ -37,7 +39,7 @@ export function useConversationPages(
     const filters = { ...filtersOf(root.messagesFilterObj), olderThan }
     const loaded = await run(() => root.getMyMessageGroups({ filters }, { forceFetch }), delay)
     if (!loaded) return
-    hasFailed.value = !!loaded.error
+    failure.value = loaded.error ? { olderThan } : undefined
     if (!loaded.error) page.value = loaded
   }
 
@@ -81,7 +83,7 @@ export function useConversationPages(
       scrollBox.value?.scrollTo('top', { behavior: 'instant' })
       limit.value = step
       page.value = undefined
-      hasFailed.value = false
+      failure.value = undefined
       void load(undefined, { delay: item === before ? typingPause : 0 })
     },
   )
@@ -89,7 +91,7 @@ export function useConversationPages(
   if (root.wsConnected) void refresh()
   root.when(getCurrentInstance()!.proxy!, 'connected', refresh)
 
-  const retry = () => (page.value ? loadNext() : void refresh())
+  const retry = () => void (failure.value?.olderThan ? load(failure.value.olderThan) : refresh())
   /** The server has said that there is nothing. */
   const isEmpty = computed(() => !rows.value.length && page.value?.keys.length === 0)
 

@@ -25,8 +25,12 @@ test('a picture that comes late does not replace a newer one', async () => {
   answers.new!('blob:new')
   await vi.waitFor(() => expect(element.querySelector('img')!.src).toBe('blob:new'))
   answers.old!('blob:old')
+  props.hash = 'taken back'
   await nextTick()
+  props.hash = 'new'
   await nextTick()
+  answers['taken back']!('blob:taken back')
+  await new Promise((resolve) => setTimeout(resolve))
   expect(element.querySelector('img')!.src).toBe('blob:new')
 })
 

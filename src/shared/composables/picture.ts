@@ -43,9 +43,9 @@ async function work(): Promise<void> {
 }
 
 function load(subject: string, url: string): void {
+  newest.set(subject, url)
   const known = answers.get(subject)
   if (known?.url === url && (known.src || Date.now() - known.time < retryAfter)) return
-  newest.set(subject, url)
   waiting.add(subject)
   void work()
 }

@@ -1,13 +1,10 @@
 import { revertEmoji, revertHtmlTags } from '@/core/text'
+import { escapeText } from '../text/links'
 
 /** Stands behind an inserted mention, so that the caret has a place there. */
 export const zeroWidthSpace = '\u200b'
 
 export const isBlank = (text: string): boolean => /^[\s\u200b]*$/.test(text)
-
-/** Any text as markup that shows just this text. */
-const tagParser = (text: string): string =>
-  text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
 
 /**
  * The text that the field shows, with the tokens of its mentions. Browsers write a line break as a
@@ -60,7 +57,7 @@ export function parseRawValue(text: string): string {
   const shown = revertHtmlTags(isEmoji ? revertEmoji(text) : text)
     .replaceAll(` ${zeroWidthSpace} `, ' ')
     .replaceAll(zeroWidthSpace, '')
-  const markup = tagParser(shown)
+  const markup = escapeText(shown)
     .replace(userToken, (_, before, name) => chip('class="mention"', before, name))
     .replace(groupToken, (_, before, count, label) => {
       const badge = `<span class="show-zero" data-count-item="${count}"></span>`
@@ -76,7 +73,7 @@ const insertMarkup = (markup: string) => document.execCommand('insertHTML', fals
 export function insertTextAtCursor(text: string): void {
   const lines = text.replace(/\r\n?/g, '\n')
   const body = lines.replace(/\n+$/, '')
-  if (body) insertMarkup(tagParser(body))
+  if (body) insertMarkup(escapeText(body))
   for (let i = body.length; i < lines.length; i++) document.execCommand('insertLineBreak')
 }
 

@@ -23,7 +23,6 @@ export interface Viewer {
 }
 
 const thumbsUp = '{emoji:thumbs-up}'
-const closingNotes = ['CASE_CLOSING_NOTE', 'CASE_CREATOR_CLOSING_NOTE']
 const hiddenFromGuests = [
   'CASE_LOG',
   'CASE_CLOSING_NOTE',
@@ -51,8 +50,8 @@ function optionsOf(message: ThreadMessage, type: LineType, deleted: boolean, vie
   const isThumbsUp = text === thumbsUp
   const isWriting =
     type === 'thread-line-medias' ||
-    (type === 'thread-line-text' && !body.type) ||
-    closingNotes.includes(body.type ?? '')
+    type === 'thread-line-case-closing' ||
+    (type === 'thread-line-text' && !body.type)
   const isOwn = !deleted && !pending && !!user_uid && user_uid === viewer.user_uid && isWriting
   const mayReply = !ttDisabled.DISABLE_REPLY_FEATURE && !ttDisabled.reply && !deleted
   return {

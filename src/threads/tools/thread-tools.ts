@@ -204,8 +204,11 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
       const box = scrollBox.value
       const item = box?.$el.querySelector(`[data-tt-msg-id="${msg_id}"]`)?.closest<HTMLElement>('.msg-item')
       if (!box) return
-      // The display loads what lies around the message that the address names.
-      if (!item) return void router.push({ hash: `#${msg_id}` })
+      if (!item) {
+        // The display loads what lies around the message that the address names, also when it is named again.
+        const hash = `#${msg_id}`
+        return void router.push({ hash, force: true, replace: router.currentRoute.value.hash === hash })
+      }
       item.classList.remove('msg-highlight')
       item.removeAttribute('data-dir-cmd-warn')
       box.scrollTo(item, { topOffset: 22, ...options })

@@ -1,0 +1,76 @@
+import type { ComponentPublicInstance } from 'vue'
+import { h, shallowRef } from 'vue'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createMemoryHistory, createRouter } from 'vue-router'
+import type { ChatMessage } from '@/core/records/messages'
+import { mount } from '@/shared/test-mount'
+import type { ThreadTools } from '../tools/contract'
+import { useThreadTools } from '../tools/thread-tools'
+import ThreadDisplay from './ThreadDisplay.vue'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+/** A thread of log entries that draw nothing: only which messages are shown matters. */
+async function open() {
+  const routes = [{ path: '/', component: {} }]
+  const router = createRouter({ history: createMemoryHistory(), routes })
+  const groupMessages = vi.fn()
+  let tools!: ThreadTools
+  const screen = {
+    setup() {
+      const $el = document.createElement('div')
+      tools = useThreadTools({ groupUid: 'ward', scrollBox: shallowRef({ $el } as never) })
+      return () => h(ThreadDisplay, { groupUid: 'ward' })
+    },
+  }
+  const members = {
+    userObj: { user_uid: 'amelia' },
+    chatThreadMessageStore: { ward: [] },
+    chatThreadGroupsStore: [],
+    hideChatLogs: true,
+    isMobile: false,
+    wsConnected: true,
+    groupMessages,
+  }
+  const useRouter = {
+    beforeCreate(this: ComponentPublicInstance) {
+      if (this.$root === this) this.$.appContext.app.use(router)
+    },
+  }
+  const { root } = mount(screen, {}, members, undefined, [useRouter])
+  const list = root.chatThreadMessageStore.ward!
+  const receive = (count: number) => {
+    for (const end = list.length + count; list.length < end;)
+      list.push({ msg_id: list.length + 1, timestamp: 1, body: { type: 'TEAM_LOG' } } as ChatMessage)
+  }
+  receive(1)
+  await vi.advanceTimersByTimeAsync(500)
+  return { tools, receive, groupMessages }
+}
+
+test('of a flood each frame shows a part, and the last message is shown whatever comes meanwhile', async () => {
+  const { tools, receive } = await open()
+  const shown: number[] = []
+  receive(200)
+  for (const more of [80, 0, 0, 0, 0]) {
+    vi.advanceTimersToNextFrame()
+    await vi.advanceTimersByTimeAsync(1)
+    shown.push(tools.ttStore.msgPool.length)
+    receive(more)
+  }
+  expect(shown).toEqual([81, 161, 241, 281, 281])
+})
+
+test('a message that is not there is asked for whenever somebody wants to see it', async () => {
+  const { tools, groupMessages } = await open()
+  groupMessages.mockClear()
+  for (const msg_id of [7, 7]) {
+    tools.ttHighlightMsgItem(msg_id)
+    await vi.advanceTimersByTimeAsync(100)
+  }
+  expect(groupMessages.mock.calls).toEqual([
+    ['ward', 7],
+    ['ward', 7],
+  ])
+})
