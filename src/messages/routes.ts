@@ -21,5 +21,9 @@ export const messagesRoutes: RouteRecordRaw[] = [
   besideList('/messages/:group_uid', 'Messages-View', () => import('./thread/MessageThread.vue')),
   besideList('/messages/:group_uid/manage', 'Messages-Manage', BlankPage),
   besideList('/messages/:group_uid/files', 'Messages-Files', BlankPage),
-  besideList('/messages/:group_uid/image', 'Messages-Image', BlankPage),
+  besideList(
+    '/messages/:group_uid/image',
+    'Messages-Image',
+    () => import('./manage/MessagesGroupImage.vue'),
+  ),
 ]

@@ -1,0 +1,52 @@
+/** How a picture lies under a round frame: its centre as seen from the frame's, and its scale. */
+export interface Crop {
+  x: number
+  y: number
+  scale: number
+}
+
+interface PictureSize {
+  width: number
+  height: number
+}
+
+/** The scale at which the shorter side just spans the frame. */
+export const leastScale = ({ width, height }: PictureSize, frame: number): number =>
+  frame / Math.min(width, height)
+
+/** The nearest place at which the picture covers the frame. */
+export function keepCovered({ x, y, scale }: Crop, picture: PictureSize, frame: number): Crop {
+  const covering = Math.max(scale, leastScale(picture, frame))
+  const within = (place: number, length: number) => {
+    const reach = (length * covering - frame) / 2
+    return Math.min(reach, Math.max(-reach, place))
+  }
+  return { x: within(x, picture.width), y: within(y, picture.height), scale: covering }
+}
+
+/** Draws it on a square whose centre is that of the frame. */
+export function drawCrop(canvas: HTMLCanvasElement, picture: HTMLImageElement, { x, y, scale }: Crop) {
+  const context = canvas.getContext('2d')!
+  const [width, height] = [picture.width * scale, picture.height * scale]
+  context.imageSmoothingQuality = 'high'
+  context.drawImage(
+    picture,
+    canvas.width / 2 + x - width / 2,
+    canvas.height / 2 + y - height / 2,
+    width,
+    height,
+  )
+  return context
+}
+
+/** The square around the frame, as a JPEG. */
+export function cropPicture(picture: HTMLImageElement, crop: Crop, frame: number): string {
+  const canvas = document.createElement('canvas')
+  canvas.width = canvas.height = frame
+  const context = canvas.getContext('2d')!
+  // Where a picture is transparent.
+  context.fillStyle = '#fff'
+  context.fillRect(0, 0, frame, frame)
+  drawCrop(canvas, picture, crop)
+  return canvas.toDataURL('image/jpeg', 0.8)
+}
