@@ -40,7 +40,7 @@ let shown: HTMLElement | undefined
 let lastFocus: HTMLElement | null = null
 
 /** What a caller gives may hold what people wrote: only the prompt's own buttons answer it. */
-const safe = (markup: string) => sanitizeHTML(markup, { allowActions: false })
+const safe = (markup: string) => sanitizeHTML(markup, { allowActions: false, ADD_ATTR: ['target'] })
 
 function open(markup: string): HTMLElement {
   clickGap()

@@ -111,3 +111,6 @@ export interface LineTools {
 
 /** Lines can also be drawn where there are no tools. */
 export const lineToolsKey: InjectionKey<LineTools> = Symbol('lineTools')
+
+/** Given by a screen that shows the thread small, beside a list of work. */
+export const threadVariantKey: InjectionKey<'compact'> = Symbol('threadVariant')

@@ -1,0 +1,48 @@
+import type { Ref } from 'vue'
+import type { ContactGroup, KnownUser } from '@/core/records/people'
+import { useRoot } from '@/core/root'
+
+type Person = Pick<KnownUser, 'user_uid'>
+
+/** What is done with a contact or a group of contacts. `panItemKey` names the row whose actions are open. */
+export function useContactsActions(panItemKey?: Ref<string | null>) {
+  const root = useRoot()
+
+  const closeRow = () => {
+    if (panItemKey) panItemKey.value = null
+  }
+  const suggest = () => root.trigger('contact-list:suggest-contacts')
+
+  async function removeContactGroup({ contact_group_uid }: ContactGroup) {
+    closeRow()
+    try {
+      await root.contactGroupDelete(contact_group_uid)
+      suggest()
+    } catch (failure) {
+      console.warn('The contact group could not be deleted:', failure)
+      root.$toaster.error('Unable to delete group at this time')
+    }
+  }
+
+  async function removeContact(contact: Person | ContactGroup) {
+    if ('contact_group_uid' in contact) return removeContactGroup(contact)
+    closeRow()
+    if (root.succeeded(await root.removeContact(contact.user_uid))) suggest()
+  }
+
+  async function startChat(contact: Person | ContactGroup) {
+    const isGroup = 'contact_group_uid' in contact
+    const members = isGroup ? (contact.contact_uids ?? []) : [contact.user_uid]
+    if (isGroup && !members.length)
+      return root.$router.push(`/contacts/group/${contact.contact_group_uid}/add`)
+    closeRow()
+    try {
+      const { data } = await root.newChatGroup(members)
+      await root.$router.replace(`/messages/${data!.group_uid}`)
+    } catch (failure) {
+      root.$toaster.response(failure)
+    }
+  }
+
+  return { removeContact, removeContactGroup, startChat }
+}
