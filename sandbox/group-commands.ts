@@ -177,13 +177,16 @@ export function groupCommands(world: World): Pick<Handlers<MessageRequests>, Gro
         group.image_hash = randomUUID()
     }),
     'chat-group-add-member': inGroup((group, { user_uids }, me) => {
-      for (const user_uid of user_uids) {
+      const takesPart = (uid: string) => entryOf(group, uid) && !entryOf(group, uid)!.removed
+      const newcomers = user_uids.filter((uid) => !takesPart(uid))
+      if (!newcomers.length) return
+      for (const user_uid of newcomers) {
         const known = entryOf(group, user_uid)
         if (known) Object.assign(known, { removed: false, removed_at: undefined, hidden: false })
         else group.members.push({ user_uid, last_read: 0, approved: isContact(me, user_uid) })
       }
       group.multi = true
-      const added = user_uids.map(userToken).join(', ')
+      const added = newcomers.map(userToken).join(', ')
       postMessage(world, group.group_uid, me, { logs: [`${userToken(me)} added ${added}`] })
     }),
     'chat-group-remove-member': inGroup((group, { rm_user_uid }, me) => {

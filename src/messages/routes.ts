@@ -19,11 +19,7 @@ export const messagesRoutes: RouteRecordRaw[] = [
     meta: { blankTitle: 'Messages' },
   },
   besideList('/messages/:group_uid', 'Messages-View', () => import('./thread/MessageThread.vue')),
-  besideList('/messages/:group_uid/manage', 'Messages-Manage', BlankPage),
+  besideList('/messages/:group_uid/manage', 'Messages-Manage', () => import('./manage/MessagesManage.vue')),
   besideList('/messages/:group_uid/files', 'Messages-Files', BlankPage),
-  besideList(
-    '/messages/:group_uid/image',
-    'Messages-Image',
-    () => import('./manage/MessagesGroupImage.vue'),
-  ),
+  besideList('/messages/:group_uid/image', 'Messages-Image', () => import('./manage/MessagesGroupImage.vue')),
 ]

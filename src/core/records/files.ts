@@ -29,6 +29,7 @@ export interface FileObj {
   name: string | null
   mime: string | null
   date_added: number | null
+  timestamp?: number
   pinned: boolean
   pinned_by: string | null
   meta: Record<string, unknown>

@@ -15,8 +15,8 @@ const uidsOf = (found: FoundEntity[] = []) => found.flatMap(({ user_uid }) => us
 const inOrderOf = (isFirst: (user: KnownUser) => boolean) => (a: KnownUser, b: KnownUser) =>
   Number(isFirst(b)) - Number(isFirst(a))
 
-/** Whom a picker offers: suggestions at first, then also what the network knows under the name. */
-export function useUserPicker(interactions: string[]) {
+/** Whom a picker offers: suggestions at first, then also what the network knows under the name. Nobody locked is suggested. */
+export function useUserPicker(interactions: string[], locked: string[] = []) {
   const root = useRoot<MainRoot>()
   const searchText = ref('')
   const suggested = shallowRef<string[]>()
@@ -28,7 +28,7 @@ export function useUserPicker(interactions: string[]) {
   async function getSuggestedUsers() {
     const { data, error } = await root.suggestedEntities('user', interactions)
     if (error) console.warn('Nobody can be suggested:', error)
-    suggested.value = uidsOf(data)
+    suggested.value = uidsOf(data).filter((uid) => !locked.includes(uid))
   }
   void getSuggestedUsers()
 
@@ -58,7 +58,9 @@ export function useUserPicker(interactions: string[]) {
       .filter(({ user_uid, deactivated }) => !deactivated && user_uid !== root.userObj.user_uid)
     const named = dumbSearch(people, searchText.value, ['fullName'])
     if (hasCriteria.value) named.sort((a, b) => a.first_name.localeCompare(b.first_name))
-    return named.sort(inOrderOf(({ user_uid }) => familiar.value.has(user_uid)))
+    return named
+      .sort(inOrderOf(({ user_uid }) => familiar.value.has(user_uid)))
+      .sort(inOrderOf(({ user_uid }) => !locked.includes(user_uid)))
   })
 
   return { searchText, suggested, isSearching, hasCriteria, displayUsers }
