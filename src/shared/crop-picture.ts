@@ -39,6 +39,19 @@ export function drawCrop(canvas: HTMLCanvasElement, picture: HTMLImageElement, {
   return context
 }
 
+/** Pales what lies outside the frame. */
+export function veilAround(context: CanvasRenderingContext2D, frame: number, isDark: boolean): void {
+  const { width, height } = context.canvas
+  const circle = new Path2D()
+  circle.arc(width / 2, height / 2, frame / 2, 0, 2 * Math.PI)
+  const outside = new Path2D(circle)
+  outside.rect(0, 0, width, height)
+  context.fillStyle = isDark ? 'rgb(0 0 0 / 0.5)' : 'rgb(255 255 255 / 0.5)'
+  context.fill(outside, 'evenodd')
+  context.strokeStyle = isDark ? 'rgb(255 255 255 / 0.15)' : 'rgb(0 0 0 / 0.05)'
+  context.stroke(circle)
+}
+
 /** The square around the frame, as a JPEG. */
 export function cropPicture(picture: HTMLImageElement, crop: Crop, frame: number): string {
   const canvas = document.createElement('canvas')
