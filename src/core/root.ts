@@ -15,8 +15,10 @@ import type { SystemMessagesStore } from '@/shared/store/system-messages'
 import type { Toaster } from '@/shared/toaster'
 import type { BuildInfo } from './build-info'
 import type { Config } from './config'
+import type { externalUrls } from './deployment'
 import type { EventBus } from './event-bus'
 import type { persist } from './persist'
+import type { DataOf } from './protocol'
 import type { CallsStore } from './store/calls'
 import type { CasesStore } from './store/cases'
 import type { ConnectionStore } from './store/connection'
@@ -48,7 +50,7 @@ export interface GlobalProperties {
   /** Removes from markup what is unsafe. */
   $shtml(markup: string, options?: object): string
   $persist: typeof persist
-  externalUrls: Record<'terms' | 'privacy' | 'USTerms' | 'USPrivacy' | 'releaseNotes', string>
+  externalUrls: typeof externalUrls
   $router: Router
   $route: RouteLocationNormalizedLoaded
 }
@@ -96,6 +98,8 @@ export interface Root
     AppSharedStore,
     Partial<MainOnly> {
   $prompt: PromptService
+  /** Describes where on the page something happened; there once the activity logger has started. */
+  getQeData?(event: Pick<Event, 'type' | 'target'>): { logPayload: DataOf<'qe-log'> }
 }
 
 /** The root store of the main app. */
