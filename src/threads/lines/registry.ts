@@ -5,6 +5,7 @@ import ThreadLineCase from './ThreadLineCase.vue'
 import ThreadLineCaseClosing from './ThreadLineCaseClosing.vue'
 import ThreadLineDaybreak from './ThreadLineDaybreak.vue'
 import ThreadLineLog from './ThreadLineLog.vue'
+import ThreadLineMedias from './ThreadLineMedias.vue'
 import ThreadLinePlain from './ThreadLinePlain.vue'
 import ThreadLineText from './ThreadLineText.vue'
 
@@ -12,7 +13,7 @@ import ThreadLineText from './ThreadLineText.vue'
 export const lineComponents: Record<LineType, Component> = {
   'thread-line-text': ThreadLineText,
   'thread-line-log': ThreadLineLog,
-  'thread-line-medias': ThreadLinePlain,
+  'thread-line-medias': ThreadLineMedias,
   'thread-line-patient': ThreadLinePlain,
   'thread-line-call': ThreadLinePlain,
   'thread-line-daybreak': ThreadLineDaybreak,
