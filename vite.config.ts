@@ -1,4 +1,6 @@
 import { execFileSync } from 'node:child_process'
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import type { Plugin } from 'vite'
@@ -40,15 +42,36 @@ const contentSecurityPolicy = (): Plugin => ({
   ],
 })
 
+/** Fonts, character maps and decoders that the PDF viewer asks for when a document needs them. */
+const pdfResources = (): Plugin => ({
+  name: 'zozi:pdf-resources',
+  apply: 'build',
+  generateBundle() {
+    const library = fileURLToPath(new URL('node_modules/pdfjs-dist/', import.meta.url))
+    for (const folder of ['cmaps', 'iccs', 'standard_fonts', 'wasm'])
+      for (const name of readdirSync(join(library, folder)))
+        this.emitFile({
+          type: 'asset',
+          fileName: `pdf/resources/${folder}/${name}`,
+          source: readFileSync(join(library, folder, name)),
+        })
+  },
+})
+
 export default defineConfig({
-  plugins: [vue(), contentSecurityPolicy()],
+  plugins: [vue(), contentSecurityPolicy(), pdfResources()],
   resolve: { alias: { '@': fileURLToPath(new URL('src', import.meta.url)) } },
   define: {
     __BUILD_HASH__: JSON.stringify(process.env.ZOZI_BUILD_HASH ?? commitHash()),
     __BUILD_TIME__: JSON.stringify(Date.now()),
   },
   worker: { format: 'es' },
-  build: { target: 'es2022', rolldownOptions: { input: { main: 'index.html' } } },
+  // The decoder of PDF files is large, and loaded with the first one that needs it.
+  build: {
+    target: 'es2022',
+    chunkSizeWarningLimit: 2000,
+    rolldownOptions: { input: { main: 'index.html', pdf: 'pdf/viewer.html' } },
+  },
   server: { port: 6001, strictPort: true, host: true },
   preview: { port: 6001, strictPort: true, host: true },
   test: {

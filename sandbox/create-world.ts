@@ -40,9 +40,9 @@ export function createWorld(surroundings: Surroundings): World {
   seedOrgs(world)
   seedTeams(world)
   seedPatients(world)
+  seedFiles(world)
   seedMessages(world)
   seedCases(world)
-  seedFiles(world)
   seedIntegrations(world)
   seedCalls(world)
   return world

@@ -99,6 +99,7 @@ export function seedFiles(world: World): void {
   add(ward, 'Roster week 12.pdf', 'Tom', world.at(6, '15:02'), gas)
   add(ward, 'Bed 4 film before drain.jpg', 'Priya', world.at(4, '11:47'), film)
   add(ward, 'Bed 4 film after drain.jpg', 'Priya', world.at(4, '14:10'), film)
+  add(ward, 'audio_recording.wav', 'Priya', world.at(4, '16:10'))
   add(ward, 'Inhaler technique.pdf', 'Mei', world.at(2, '9:33'), gas)
 
   const outreach = uidOf('team:icu-outreach')

@@ -22,6 +22,7 @@ const mimes: Record<string, string> = {
   '.svg': 'image/svg+xml',
   '.jpg': 'image/jpeg',
   '.pdf': 'application/pdf',
+  '.wav': 'audio/wav',
 }
 
 const filesIn = (folder: string) => {

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { ChunkQuery } from '../src/core/protocol/messages'
 import type { Unreads } from '../src/core/protocol/unreads'
 import type {
+  AttachedMedia,
   ChatGroup,
   ChatMember,
   ChatMessage,
@@ -192,6 +193,12 @@ export function addTeamMessage(
   const author = team.members.find((member) => member.user_uid === user_uid)
   if (author) author.last_read = Math.max(author.last_read ?? 0, timestamp)
   return message
+}
+
+/** The note and what was uploaded, in one text. */
+export function mediaBody({ files = [], note }: AttachedMedia): MessageBody {
+  const summary = `Uploaded ${files.length === 1 ? '1 file' : `${files.length} files`}`
+  return { attachedMedia: files, message: note?.trim() ? `${note.trim()} | ${summary}` : summary }
 }
 
 /** The text of a message as a notification shows it. */

@@ -1,6 +1,6 @@
 import type { MessageBody } from '../src/core/records/messages'
 import { conversations, notes, teamTalk } from './conversations'
-import { addMessage, addTeamMessage, openGroup } from './message-records'
+import { addMessage, addTeamMessage, mediaBody, openGroup } from './message-records'
 import { personUid } from './people'
 import { uidOf } from './uid'
 import type { World } from './world'
@@ -47,17 +47,8 @@ function bodyOf(
     case 'patient':
       return { attachedPatient: [uidOf(`patient:${subject}`)], message: 'Shared a patient' }
     case 'files': {
-      const attachedMedia = subject.split(' + ').map((name) => {
-        const file_uid = uidOf(`file:${name}`)
-        return {
-          file_uid,
-          bucket,
-          user_uid: line.author,
-          name,
-          mime: world.media.get(`media/${file_uid}`)?.mime,
-        }
-      })
-      return { message, attachedMedia }
+      const files = subject.split(' + ').map((name) => world.files.get(uidOf(`file:${name}`))!)
+      return mediaBody({ files, note: message })
     }
     case 'call': {
       const [minutes = 0, seconds = 0] = subject.split(':').map(Number)

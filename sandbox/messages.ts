@@ -1,12 +1,13 @@
 import type { Envelope } from '../src/core/protocol'
 import type { MessageRequests } from '../src/core/protocol/messages'
-import type { AttachedMedia, ChatMessage, MessageBody, ThreadMessage } from '../src/core/records/messages'
+import type { ChatMessage, MessageBody, ThreadMessage } from '../src/core/records/messages'
 import { casesOf, logCase, pushCases } from './case-records'
 import { groupCommands, noGroup } from './group-commands'
 import {
   chunkOf,
   editMessage,
   groupPeople,
+  mediaBody,
   postMessage,
   postTeamMessage,
   pushGroup,
@@ -26,12 +27,6 @@ const locked = { error: 'This chat is locked' }
 /** A text with this word is refused, so that failed messages can be tried out. */
 const failing = '%FORCE_FAIL%'
 const forcedToFail = { error: 'This message was told to fail' }
-
-/** The note and what was uploaded, in one text. */
-function mediaBody({ files = [], note }: AttachedMedia): MessageBody {
-  const summary = `Uploaded ${files.length === 1 ? '1 file' : `${files.length} files`}`
-  return { attachedMedia: files, message: note?.trim() ? `${note.trim()} | ${summary}` : summary }
-}
 
 /** Gives the people of a thread access to the patients, and says so there. */
 function patientBody(

@@ -58,6 +58,7 @@ export const wardTalk = `
 4 12:10 Samir Fully expanded. Go ahead.
 4 14:10 Priya Drain is out, film after it is in the files. Small apical rim.
 4 14:22 Amelia [re 14:10] Repeat at 8 PM, and 4 L of oxygen until then.
+4 16:10 Priya [files audio_recording.wav]
 4 20:31 Priya Rim is gone.
 3 7:50 Tom Morning. Bed 5 comes back from ICU at 10. He asked whether there is any cake left.
 3 8:44 Mei Bed 18 wants to see the garden. Can I take her down with a portable cylinder?

@@ -68,13 +68,14 @@ export const helpSite = setting('HELP_SITE', `${productSite}/help`)
 /** PRESENTATION_VIDEO: the film that presents the product, if there is one. */
 export const presentationVideo = setting('PRESENTATION_VIDEO', '')
 
-/** URL_TERMS, URL_PRIVACY, URL_US_TERMS, URL_US_PRIVACY, URL_RELEASE_NOTES: pages that the app links to. */
+/** URL_TERMS, URL_PRIVACY, URL_US_TERMS, URL_US_PRIVACY, URL_RELEASE_NOTES, URL_PDF_HELP: pages that the app links to. */
 export const externalUrls = {
   terms: setting('URL_TERMS', `${productSite}/terms`),
   privacy: setting('URL_PRIVACY', `${productSite}/privacy`),
   USTerms: setting('URL_US_TERMS', `${productSite}/us/terms`),
   USPrivacy: setting('URL_US_PRIVACY', `${productSite}/us/privacy`),
   releaseNotes: setting('URL_RELEASE_NOTES', `${productSite}/release-notes`),
+  pdfHelp: setting('URL_PDF_HELP', `${helpSite}/pdf`),
 }
 
 /** URL_IOS_STORE, URL_ANDROID_STORE, URL_DESKTOP_APP: where people get the app. */

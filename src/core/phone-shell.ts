@@ -18,6 +18,10 @@ export interface PhoneFiles {
   chooseDocument(mime: string): Promise<{ name?: string; mime: string; size: number; path: string }[]>
   /** The content in base64. */
   read(path: string): Promise<string>
+  /** Begins a new file among the phone's documents, with content in base64; gives its address. */
+  write(name: string, content: string): Promise<string>
+  /** Adds content in base64 to that file. */
+  append(name: string, content: string): Promise<void>
 }
 
 /** What the native shell of the phone build offers to the page inside it. */
@@ -39,6 +43,8 @@ export interface PhoneShell {
     ready(): Promise<unknown>
   }
   files: PhoneFiles
+  /** Hands a file to another app; fails with "Share canceled" when none is chosen. */
+  share(file: { title: string; url: string }): Promise<void>
   /** Dresses the status bar for a light or dark page; a colour fills the bars around the page. */
   setBars(scheme: 'light' | 'dark', color?: string): void
   /** iOS only. */

@@ -69,6 +69,10 @@ function findApiHost(host: string, region: Region | null): string | undefined {
   return `http://${pageHost ? found.replace('localhost', pageHost) : found}`
 }
 
+/** Whether this page's host may be served by that server, whatever the region. */
+export const isApiHostOf = (host: string, candidate: string): boolean =>
+  (Object.keys(apiHostsByRegion) as Region[]).some((region) => findApiHost(host, region) === candidate)
+
 /** Settles region and API host for the whole page. */
 export function useI18nActions(config: Config) {
   if (!config) throw new Error('Requires config object')

@@ -15,6 +15,7 @@ import type { SystemMessagesStore } from '@/shared/store/system-messages'
 import type { Toaster } from '@/shared/toaster'
 import type { BuildInfo } from './build-info'
 import type { Config } from './config'
+import type { externalUrls } from './deployment'
 import type { EventBus } from './event-bus'
 import type { persist } from './persist'
 import type { DataOf } from './protocol'
@@ -49,7 +50,7 @@ export interface GlobalProperties {
   /** Removes from markup what is unsafe. */
   $shtml(markup: string, options?: object): string
   $persist: typeof persist
-  externalUrls: Record<'terms' | 'privacy' | 'USTerms' | 'USPrivacy' | 'releaseNotes', string>
+  externalUrls: typeof externalUrls
   $router: Router
   $route: RouteLocationNormalizedLoaded
 }

@@ -23,6 +23,9 @@ export function useLatestRequest() {
     try {
       const answer = await send()
       return asked === latest ? answer : undefined
+    } catch (failure) {
+      if (asked === latest) throw failure
+      return undefined
     } finally {
       if (asked === latest) isRunning.value = false
     }

@@ -1,5 +1,7 @@
 import type { InjectionKey } from 'vue'
 import type { MessageBody } from '@/core/records/messages'
+import type { StoredFile } from '@/shared/file-display'
+import type { PreviewFile } from '@/shared/media/preview-file'
 
 /** How a message is drawn. `registry.ts` has the component of each type. */
 export type LineType =
@@ -84,13 +86,21 @@ export interface LineProps<L extends DisplayLine = DisplayLine> {
   msg: L
 }
 
+/** A file that somebody shared in a message. */
+export type LineFile = Omit<StoredFile, 'meta' | 'mime' | 'note'> &
+  PreviewFile & {
+    msgId: number
+    /** It is the viewer's own, and the thread can be changed. */
+    canDelete: boolean
+  }
+
 /** What lines ask the screen for. */
 export interface LineEmits {
   /** A failed message is to be sent again, with its text as it is stored. */
   resend: [text: string, options: { resendMsgId: number }]
   /** The file that was pressed and all that the preview may show. */
-  previewShow: [file_uid: string, files: unknown[]]
-  deleteMedia: [file: unknown]
+  previewShow: [file_uid: string, files: LineFile[]]
+  deleteMedia: [file: LineFile]
 }
 
 /** What the screen's thread tools share with its lines. The tools' own record holds more. */

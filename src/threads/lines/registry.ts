@@ -1,8 +1,11 @@
 import type { Component } from 'vue'
 import type { MessageBody } from '@/core/records/messages'
 import type { LineType } from './contract'
+import ThreadLineCase from './ThreadLineCase.vue'
+import ThreadLineCaseClosing from './ThreadLineCaseClosing.vue'
 import ThreadLineDaybreak from './ThreadLineDaybreak.vue'
 import ThreadLineLog from './ThreadLineLog.vue'
+import ThreadLineMedias from './ThreadLineMedias.vue'
 import ThreadLinePlain from './ThreadLinePlain.vue'
 import ThreadLineText from './ThreadLineText.vue'
 
@@ -10,12 +13,12 @@ import ThreadLineText from './ThreadLineText.vue'
 export const lineComponents: Record<LineType, Component> = {
   'thread-line-text': ThreadLineText,
   'thread-line-log': ThreadLineLog,
-  'thread-line-medias': ThreadLinePlain,
+  'thread-line-medias': ThreadLineMedias,
   'thread-line-patient': ThreadLinePlain,
   'thread-line-call': ThreadLinePlain,
   'thread-line-daybreak': ThreadLineDaybreak,
-  'thread-line-case': ThreadLinePlain,
-  'thread-line-case-closing': ThreadLinePlain,
+  'thread-line-case': ThreadLineCase,
+  'thread-line-case-closing': ThreadLineCaseClosing,
 }
 
 const typedBodies: Record<string, LineType> = {

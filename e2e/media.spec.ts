@@ -1,0 +1,41 @@
+import { uidOf } from '../sandbox/uid'
+import { expect, test } from './fixtures'
+
+const ward = uidOf('group:ward-7b')
+const film = 'action:preview-file|Chest film.jpg'
+
+test('files are looked at, enlarged, saved and taken away again', async ({ openAs }) => {
+  const samir = await openAs('samir', `/messages/${ward}`)
+  const tom = await openAs('tom', `/messages/${ward}`)
+  const preview = samir.getByTestId('media-preview')
+  const picture = preview.getByTestId('img')
+
+  await samir.getByTestId(film).click()
+  await expect(preview).toContainText('Uploaded Chest film.jpg')
+  await picture.click()
+  await expect(preview.getByTestId('action:zoom-out')).toBeVisible()
+  await samir.keyboard.press('Escape')
+  await expect(preview.getByTestId('action:zoom-out')).toHaveCount(0)
+  const download = samir.waitForEvent('download')
+  await preview.getByTestId('action:download').click()
+  expect((await download).suggestedFilename()).toBe('Chest film.jpg')
+
+  await preview.getByTestId('action:delete').click()
+  await samir.getByRole('alertdialog').getByRole('button', { name: 'Yes' }).click()
+  await expect(preview).toContainText('Uploaded Gas 0755.pdf')
+  await expect(preview.locator('#pdf-reader')).toBeVisible()
+  await expect(tom.getByTestId(film)).toHaveCount(0)
+  await samir.keyboard.press('Escape')
+  await expect(preview).toHaveCount(0)
+  await expect(samir.getByTestId('action:preview-file|Gas 0755.pdf')).toBeVisible()
+})
+
+test('the viewer page draws a PDF for whoever is signed in', async ({ openAs }) => {
+  const file = `${ward}/${uidOf('file:Gas 0755.pdf')}`
+  const address = `/pdf/viewer.html?raw=${file}:::http://localhost:6021#pagemode=none`
+  const page = await openAs('tom', address)
+  await expect(page.getByText('Arterial blood gas')).toBeVisible()
+  await page.evaluate(() => localStorage.clear())
+  await page.reload()
+  await expect(page.getByText('Sign in to Zozi in this browser')).toBeVisible()
+})

@@ -1,0 +1,28 @@
+import type { MessageBody } from '@/core/records/messages'
+import { displayFileObj } from '@/shared/file-display'
+import type { LineEntry, LineFile } from './contract'
+
+const uploaded = ' | Uploaded'
+
+/** What a person wrote to the files, and what the server says about the upload. */
+export function messageStrings({ message = '', subtext = '' }: Pick<MessageBody, 'message' | 'subtext'>) {
+  const [note = '', summary, ...more] = message.split(uploaded)
+  if (summary !== undefined && !more.length) return { note, summary: `Uploaded${summary}` }
+  if (message.startsWith('Uploaded')) return { note: '', summary: message }
+  return { note: message, summary: subtext }
+}
+
+/** The files of a message as its tiles and the preview show them. */
+export function lineFiles(entry: LineEntry, author: string | null, viewer?: string): LineFile[] {
+  const { note } = messageStrings(entry)
+  return (entry.attachedMedia ?? [])
+    .filter((file) => file.file_uid && !file.deleted)
+    .map((file) => ({
+      ...displayFileObj(file),
+      file_uid: file.file_uid!,
+      note,
+      msgId: entry.msg_id,
+      canDelete: !!author && author === viewer && !entry.ttDisabled?.edit,
+      uploader: `{user_uid:${author}}`,
+    }))
+}
