@@ -96,6 +96,12 @@ it.each([
   await expect(upload).rejects.toThrow(message)
 })
 
+it('an upload without a connection fails in words for people', async () => {
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
+  const upload = setUp().root.uploadFile({ bucket: 'ward', name: 'a.png', dataURI: 'data:,' })
+  await expect(upload).rejects.toThrow('Upload Failed, please try again')
+})
+
 it('an upload gives the stored file and loads the open page of its bucket again', async () => {
   const { root, sentData } = setUp({ 'files-list': { data: [] } })
   await root.getFiles('ward')

@@ -134,6 +134,8 @@ export const _files = rootMixin<FilesStore>()({
         },
         body: JSON.stringify(file),
         signal,
+      }).catch((failure: unknown) => {
+        throw signal?.aborted ? failure : new Error(uploadFailed, { cause: failure })
       })
       if (response.status === 413) throw new Error('File Too Large', { cause: 413 })
       const answer = (await response.json().catch(() => ({}))) as Envelope<FileObj>
