@@ -1,7 +1,8 @@
 import { execFileSync } from 'node:child_process'
 import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
-import type { Plugin } from 'vite'
+import type { Plugin, Rolldown } from 'vite'
+import { build } from 'vite'
 import { defineConfig } from 'vitest/config'
 
 const commitHash = () => {
@@ -40,13 +41,38 @@ const contentSecurityPolicy = (): Plugin => ({
   ],
 })
 
-export default defineConfig({
-  plugins: [vue(), contentSecurityPolicy()],
-  resolve: { alias: { '@': fileURLToPath(new URL('src', import.meta.url)) } },
-  define: {
-    __BUILD_HASH__: JSON.stringify(process.env.ZOZI_BUILD_HASH ?? commitHash()),
-    __BUILD_TIME__: JSON.stringify(Date.now()),
+const resolve = { alias: { '@': fileURLToPath(new URL('src', import.meta.url)) } }
+const define = {
+  __BUILD_HASH__: JSON.stringify(process.env.ZOZI_BUILD_HASH ?? commitHash()),
+  __BUILD_TIME__: JSON.stringify(Date.now()),
+}
+
+/** One file without imports at the root of the site: from there it serves every page. */
+const serviceWorker = (): Plugin => ({
+  name: 'zozi:service-worker',
+  apply: 'build',
+  async generateBundle() {
+    const result = await build({
+      configFile: false,
+      logLevel: 'warn',
+      resolve,
+      build: {
+        write: false,
+        target: 'es2022',
+        rolldownOptions: { input: 'src/service-worker/service-worker.ts', output: { format: 'iife' } },
+      },
+    })
+    const { output } = [result].flat()[0] as Rolldown.RolldownOutput
+    // By the last line browsers see that there is a new release.
+    const source = `${output[0].code}\n// ${define.__BUILD_HASH__}`
+    this.emitFile({ type: 'asset', fileName: 'service-worker.js', source })
   },
+})
+
+export default defineConfig({
+  plugins: [vue(), contentSecurityPolicy(), serviceWorker()],
+  resolve,
+  define,
   worker: { format: 'es' },
   build: { target: 'es2022', rolldownOptions: { input: { main: 'index.html' } } },
   server: { port: 6001, strictPort: true, host: true },
