@@ -5,11 +5,13 @@ import type { AdminStore } from '@/admin/store'
 import type { AppRouter } from '@/app/routing'
 import type { LastViewedStore } from '@/app/store/last-viewed'
 import type { NotificationCenterStore } from '@/app/store/notification-center'
+import type { PwaInstallStore } from '@/app/store/pwa-install'
 import type { UiStateStore } from '@/app/store/ui-state'
 import type { PromptService } from '@/shared/prompt'
 import type { AppSharedStore } from '@/shared/store/app-shared'
 import type { DarkModeStore } from '@/shared/store/dark-mode'
 import type { LoaderStore } from '@/shared/store/loader'
+import type { MessageNotificationsStore } from '@/shared/store/message-notifications'
 import type { ModalsStore } from '@/shared/store/modals'
 import type { SystemMessagesStore } from '@/shared/store/system-messages'
 import type { Toaster } from '@/shared/toaster'
@@ -61,7 +63,8 @@ declare module 'vue' {
 type Instance = Pick<ComponentPublicInstance, '$el' | '$nextTick' | '$watch' | '$'>
 
 /** What only the main app's root has. */
-export interface MainOnly extends UiStateStore, LastViewedStore, AdminStore, NotificationCenterStore {
+export interface MainOnly
+  extends UiStateStore, LastViewedStore, AdminStore, NotificationCenterStore, PwaInstallStore {
   /** What the sign-in page hands to the registration page, which removes it. */
   registerObj?: { email: string | null }
 }
@@ -90,6 +93,7 @@ export interface Root
     FilesStore,
     WindowStore,
     LoaderStore,
+    MessageNotificationsStore,
     SystemMessagesStore,
     ModalsStore,
     DarkModeStore,
