@@ -31,7 +31,8 @@ export const needsUpdate = ref(false)
 const channel = new BroadcastChannel('zozi-updater-channel')
 channel.addEventListener('message', ({ data }) => {
   if (data === 'updateReady') needsUpdate.value = true
-  if (data === 'reload') location.reload()
+  // Nobody is torn out of a call because another tab changes over.
+  if (data === 'reload' && !window.callLink?.startedCall) location.reload()
 })
 
 function announce() {
