@@ -24,6 +24,7 @@ import { loader } from '@/shared/store/loader'
 import { messageNotifications } from '@/shared/store/message-notifications'
 import { modals } from '@/shared/store/modals'
 import { systemMessages } from '@/shared/store/system-messages'
+import { guestTeamsAccessMixin } from './store/guest-teams'
 import { lastViewedMixin } from './store/last-viewed'
 import { loginLifecycleMixin } from './store/login-lifecycle'
 import { notificationCenterMixin } from './store/notification-center'
@@ -51,10 +52,11 @@ const rootMixins = [
   loader,
   lastViewedMixin,
   loginLifecycleMixin,
-  messageNotifications,
-  pwaInstallMixin,
   notificationCenterMixin,
   systemMessages,
+  guestTeamsAccessMixin,
+  messageNotifications,
+  pwaInstallMixin,
   modals,
   darkMode,
   createSharedMixin,

@@ -3,6 +3,7 @@ import { getCurrentInstance } from 'vue'
 import type { RouteLocationNormalizedLoaded, Router } from 'vue-router'
 import type { AdminStore } from '@/admin/store'
 import type { AppRouter } from '@/app/routing'
+import type { GuestTeamsStore } from '@/app/store/guest-teams'
 import type { LastViewedStore } from '@/app/store/last-viewed'
 import type { NotificationCenterStore } from '@/app/store/notification-center'
 import type { PwaInstallStore } from '@/app/store/pwa-install'
@@ -64,7 +65,13 @@ type Instance = Pick<ComponentPublicInstance, '$el' | '$nextTick' | '$watch' | '
 
 /** What only the main app's root has. */
 export interface MainOnly
-  extends UiStateStore, LastViewedStore, AdminStore, NotificationCenterStore, PwaInstallStore {
+  extends
+    UiStateStore,
+    LastViewedStore,
+    GuestTeamsStore,
+    AdminStore,
+    NotificationCenterStore,
+    PwaInstallStore {
   /** What the sign-in page hands to the registration page, which removes it. */
   registerObj?: { email: string | null }
 }
@@ -93,9 +100,9 @@ export interface Root
     FilesStore,
     WindowStore,
     LoaderStore,
-    MessageNotificationsStore,
     SystemMessagesStore,
     ModalsStore,
+    MessageNotificationsStore,
     DarkModeStore,
     AppSharedStore,
     Partial<MainOnly> {
