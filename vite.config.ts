@@ -3,7 +3,8 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
-import type { Plugin } from 'vite'
+import type { Plugin, Rolldown } from 'vite'
+import { build } from 'vite'
 import { defineConfig } from 'vitest/config'
 
 const commitHash = () => {
@@ -58,13 +59,38 @@ const pdfResources = (): Plugin => ({
   },
 })
 
-export default defineConfig({
-  plugins: [vue(), contentSecurityPolicy(), pdfResources()],
-  resolve: { alias: { '@': fileURLToPath(new URL('src', import.meta.url)) } },
-  define: {
-    __BUILD_HASH__: JSON.stringify(process.env.ZOZI_BUILD_HASH ?? commitHash()),
-    __BUILD_TIME__: JSON.stringify(Date.now()),
+const resolve = { alias: { '@': fileURLToPath(new URL('src', import.meta.url)) } }
+const define = {
+  __BUILD_HASH__: JSON.stringify(process.env.ZOZI_BUILD_HASH ?? commitHash()),
+  __BUILD_TIME__: JSON.stringify(Date.now()),
+}
+
+/** One file without imports at the root of the site: from there it serves every page. */
+const serviceWorker = (): Plugin => ({
+  name: 'zozi:service-worker',
+  apply: 'build',
+  async generateBundle() {
+    const result = await build({
+      configFile: false,
+      logLevel: 'warn',
+      resolve,
+      build: {
+        write: false,
+        target: 'es2022',
+        rolldownOptions: { input: 'src/service-worker/service-worker.ts', output: { format: 'iife' } },
+      },
+    })
+    const { output } = [result].flat()[0] as Rolldown.RolldownOutput
+    // By the last line browsers see that there is a new release.
+    const source = `${output[0].code}\n// ${define.__BUILD_HASH__}`
+    this.emitFile({ type: 'asset', fileName: 'service-worker.js', source })
   },
+})
+
+export default defineConfig({
+  plugins: [vue(), contentSecurityPolicy(), pdfResources(), serviceWorker()],
+  resolve,
+  define,
   worker: { format: 'es' },
   // The decoder of PDF files is large, and loaded with the first one that needs it.
   build: {

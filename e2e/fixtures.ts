@@ -18,6 +18,8 @@ interface TestFixtures {
 interface WorkerFixtures {
   /** The stand-in server: its world, and switches for everything that goes wrong. */
   sandbox: Sandbox
+  /** The built site. */
+  siteFolder: string
   sitePort: number
 }
 
@@ -31,11 +33,13 @@ export const test = base.extend<TestFixtures, WorkerFixtures>({
     { scope: 'worker' },
   ],
 
+  siteFolder: [process.env.ZOZI_TEST_SITE!, { scope: 'worker', option: true }],
+
   sitePort: [
-    async ({}, use) => {
+    async ({ siteFolder }, use) => {
       const site = await preview({
         logLevel: 'silent',
-        build: { outDir: process.env.ZOZI_TEST_SITE },
+        build: { outDir: siteFolder },
         preview: { port: 0 },
       })
       await use((site.httpServer.address() as AddressInfo).port)

@@ -21,11 +21,14 @@ import { windowState } from '@/core/store/window'
 import { appSharedMixin, createSharedMixin } from '@/shared/store/app-shared'
 import { darkMode } from '@/shared/store/dark-mode'
 import { loader } from '@/shared/store/loader'
+import { messageNotifications } from '@/shared/store/message-notifications'
 import { modals } from '@/shared/store/modals'
 import { systemMessages } from '@/shared/store/system-messages'
+import { guestTeamsAccessMixin } from './store/guest-teams'
 import { lastViewedMixin } from './store/last-viewed'
 import { loginLifecycleMixin } from './store/login-lifecycle'
 import { notificationCenterMixin } from './store/notification-center'
+import { pwaInstallMixin } from './store/pwa-install'
 import { rootUiStateMixin } from './store/ui-state'
 
 /** Each may rely on those before it: their hooks run first, and so do their handlers of an event. */
@@ -51,6 +54,9 @@ const rootMixins = [
   loginLifecycleMixin,
   notificationCenterMixin,
   systemMessages,
+  guestTeamsAccessMixin,
+  messageNotifications,
+  pwaInstallMixin,
   modals,
   darkMode,
   createSharedMixin,

@@ -3,13 +3,16 @@ import { getCurrentInstance } from 'vue'
 import type { RouteLocationNormalizedLoaded, Router } from 'vue-router'
 import type { AdminStore } from '@/admin/store'
 import type { AppRouter } from '@/app/routing'
+import type { GuestTeamsStore } from '@/app/store/guest-teams'
 import type { LastViewedStore } from '@/app/store/last-viewed'
 import type { NotificationCenterStore } from '@/app/store/notification-center'
+import type { PwaInstallStore } from '@/app/store/pwa-install'
 import type { UiStateStore } from '@/app/store/ui-state'
 import type { PromptService } from '@/shared/prompt'
 import type { AppSharedStore } from '@/shared/store/app-shared'
 import type { DarkModeStore } from '@/shared/store/dark-mode'
 import type { LoaderStore } from '@/shared/store/loader'
+import type { MessageNotificationsStore } from '@/shared/store/message-notifications'
 import type { ModalsStore } from '@/shared/store/modals'
 import type { SystemMessagesStore } from '@/shared/store/system-messages'
 import type { Toaster } from '@/shared/toaster'
@@ -63,7 +66,14 @@ declare module 'vue' {
 type Instance = Pick<ComponentPublicInstance, '$el' | '$nextTick' | '$watch' | '$'>
 
 /** What only the main app's root has. */
-export interface MainOnly extends UiStateStore, LastViewedStore, AdminStore, NotificationCenterStore {
+export interface MainOnly
+  extends
+    UiStateStore,
+    LastViewedStore,
+    GuestTeamsStore,
+    AdminStore,
+    NotificationCenterStore,
+    PwaInstallStore {
   /** What the sign-in page hands to the registration page, which removes it. */
   registerObj?: { email: string | null }
 }
@@ -94,6 +104,7 @@ export interface Root
     LoaderStore,
     SystemMessagesStore,
     ModalsStore,
+    MessageNotificationsStore,
     DarkModeStore,
     AppSharedStore,
     Partial<MainOnly> {

@@ -21,7 +21,13 @@ async function land({ $router, $route, initPath }: MainRoot, target: string) {
   await go({ path, query, hash, force: true })
 }
 
+/** Whoever has just arrived has other things to do. */
+const askAfter = 20_000
+let asking: ReturnType<typeof setTimeout> | undefined
+
 async function handleLoginSuccess(root: MainRoot) {
+  clearTimeout(asking)
+  asking = setTimeout(() => root.askNotificationPermission(), askAfter)
   // Until then the features are those of the last visit, and writing them back would undo newer ones.
   once(root, 'user-obj-ready', () => markNewcomer(root))
 
@@ -64,6 +70,7 @@ async function handleLoginFailure(root: MainRoot, { data }: SignInReply) {
 }
 
 function handleLogoutIntent(root: MainRoot) {
+  clearTimeout(asking)
   root.setMetaFavicon()
   root.setMetaTitle()
   document.title = document.title.replace(/\(\d+\)/g, '').trim()
@@ -78,6 +85,7 @@ function handleLogoutComplete(root: MainRoot) {
   // The next person on this machine must not read the names that the last one looked for.
   root.resetAllFilters()
   root.resetLastViewed()
+  root.systemMessages = []
   root.accountMenuDesktop.force = null
   if (keptAfterLogout.includes(String(root.$route.name))) return
   root.initPath = '/'

@@ -35,14 +35,26 @@ export interface NotificationPayload {
   body: string
   silent?: boolean
   exclude?: unknown
-  data: {
-    type?: string
-    group_uid?: string
-    team_uid?: string
-    case_id?: number
-    patient_uid?: string
-    [other: string]: unknown
-  }
+  data: NotificationSubject
+}
+
+/** What a notification is about. */
+export interface NotificationSubject {
+  type?: string
+  group_uid?: string
+  team_uid?: string
+  case_id?: number
+  patient_uid?: string
+  /** The message belongs to the case thread of a team. */
+  isTeamCase?: boolean
+  /** Set for cases of somebody's individual team. */
+  individual_uid?: string | null
+  send_from_team?: string | null
+  /** The message belongs to a guest's case, of this team. */
+  is_guest_link?: boolean
+  original_team_uid?: string
+  postObj?: { org_uid: string; post_id: string | number }
+  [other: string]: unknown
 }
 
 export interface UnreadPushes {

@@ -1,0 +1,29 @@
+/** The page of the guest app, which answers every address on a guest host; the last good copy also offline. */
+const storedAs = 'html'
+
+const isOthers = /^\/(api|store|check-region|public-team-image)|\./
+
+/** The request for the guest page in place of this one; nothing for requests that are none of its business. */
+export function guestPageRequest({ method, url }: Request): Request | undefined {
+  const page = new URL(url)
+  if (method !== 'GET' || !/^https?:$/.test(page.protocol) || page.pathname === '/') return undefined
+  if (!page.pathname.startsWith('/.well-known/') && isOthers.test(page.pathname)) return undefined
+  page.pathname = '/index-guest.html'
+  return new Request(page)
+}
+
+export async function answerWithGuestPage(request: Request): Promise<Response> {
+  const copies = await caches.open(storedAs)
+  try {
+    const answer = await fetch(request)
+    if (answer.status === 200) await copies.put(request, answer.clone())
+    return answer
+  } catch (failure) {
+    const copy = await copies.match(request)
+    if (copy) return copy
+    throw failure
+  }
+}
+
+/** A new version starts without the page of the old one. */
+export const forgetGuestPage = (): Promise<boolean> => caches.delete(storedAs)

@@ -1,0 +1,65 @@
+import { expect, test, vi } from 'vitest'
+import { write } from './client-state'
+import { openNotification, resetPushes, setUnreads, showPush } from './notifications'
+
+const stored = new Map<unknown, unknown>()
+vi.mock('idb-keyval', () => ({
+  createStore: () => undefined,
+  get: async (key: unknown) => stored.get(key),
+  set: async (key: unknown, value: unknown) => void stored.set(key, value),
+}))
+
+const badges: unknown[] = []
+Object.assign(navigator, {
+  setAppBadge: async (count?: number) => void badges.push(count ?? 'mark'),
+  clearAppBadge: async () => void badges.push('none'),
+})
+
+const push = (receiver_user_uid: string, body = 'Potassium is 6.1') => ({
+  receiver_user_uid,
+  title: 'Leila Rahimi',
+  body,
+  data: { type: 'chat-message', group_uid: 'g1' },
+})
+
+test('shows what is meant for the signed-in person, and counts it on the icon', async () => {
+  const shown: unknown[] = []
+  const showNotification = async (_: string, { body }: NotificationOptions) => void shown.push(body)
+  const worker = { registration: { showNotification } } as unknown as ServiceWorkerGlobalScope
+
+  await showPush(worker, push('amelia'))
+  await write('currentUserUid', 'amelia')
+  await Promise.all([
+    showPush(worker, push('amelia')),
+    showPush(worker, push('tom')),
+    showPush(worker, push('amelia', '{emoji:thumbs-up}')),
+  ])
+  expect(shown).toEqual(['Potassium is 6.1', '👍🏼'])
+
+  // The count of what was shown goes before the mark for everything unread.
+  await setUnreads(5)
+  await resetPushes()
+  await setUnreads(0)
+  expect(badges).toEqual([1, 2, 'mark', 'none'])
+})
+
+test('a pressed notification opens in the installed app, else in the latest window, else in a new one', async () => {
+  const seen: unknown[] = []
+  const page = (id: string, path: string) => ({
+    id,
+    url: `https://app.zozi.example${path}?a=b`,
+    postMessage: ({ targetUrl }: { targetUrl: string }) => seen.push([id, targetUrl]),
+    focus: async () => void seen.push(id),
+  })
+  const press = async (pages: object[]) => {
+    const clients = { matchAll: async () => pages, openWindow: async (url: string) => void seen.push(url) }
+    const notification = { data: push('amelia').data, close() {} }
+    await openNotification({ clients } as never, notification as never)
+    return seen.splice(0)
+  }
+  const pages = [page('latest', '/patients'), page('installed', '/messages/g1')]
+  expect(await press(pages)).toEqual([['latest', '/messages/g1'], 'latest'])
+  await write('preferredClientId', 'installed')
+  expect(await press(pages)).toEqual(['installed'])
+  expect(await press([])).toEqual(['/messages/g1'])
+})

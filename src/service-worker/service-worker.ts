@@ -1,0 +1,43 @@
+import { guestAliasesByEnv, guestEnvByHostStr, isGuestLocationStr } from '@/core/guest-hosts'
+import { inOrder, write } from './client-state'
+import { answerWithGuestPage, forgetGuestPage, guestPageRequest } from './guest-page'
+import type { PushMessage } from './notifications'
+import { openNotification, resetPushes, setUnreads, showPush } from './notifications'
+
+/** Stands beside the pages of the browser build: web push, the number on the app's icon, and news of releases. */
+const worker = self as unknown as ServiceWorkerGlobalScope
+
+/** What the pages tell. */
+const messages: Record<string, (value: never, sender: Client) => Promise<void>> = {
+  REGISTER_PREFERRED_CLIENT: (_, { id }) => inOrder(() => write('preferredClientId', id)),
+  UNREGISTER_PREFERRED_CLIENT: () => inOrder(() => write('preferredClientId', null)),
+  REGISTER_CURRENT_USER: (uid?: string) => inOrder(() => write('currentUserUid', uid ?? null)),
+  RESET_UNREAD_PUSHS: resetPushes,
+  SET_UNREAD_NOTIFICATIONS: setUnreads,
+  SKIP_WAITING: () => worker.skipWaiting(),
+}
+
+worker.addEventListener('activate', (event) => {
+  // A page that is open from the first visit on counts as this worker's too: only then a new release waits.
+  event.waitUntil(Promise.all([forgetGuestPage(), worker.clients.claim()]))
+})
+worker.addEventListener('message', (event) => {
+  const { msgType, value } = (event.data ?? {}) as { msgType?: string; value?: never }
+  const handle = msgType ? messages[msgType] : undefined
+  if (handle) event.waitUntil(handle(value as never, event.source as Client))
+})
+worker.addEventListener('push', (event) => {
+  event.waitUntil(showPush(worker, event.data!.json() as PushMessage))
+})
+worker.addEventListener('notificationclick', (event) => {
+  event.waitUntil(openNotification(worker, event.notification))
+})
+worker.addEventListener('pushsubscriptionchange', (event) => console.warn('SUBSCRIPTION CHANGE', event))
+
+// Elsewhere requests need not wait for the worker to wake up.
+const { host } = worker.location
+if (isGuestLocationStr(host, guestAliasesByEnv(guestEnvByHostStr(host))))
+  worker.addEventListener('fetch', (event) => {
+    const page = guestPageRequest(event.request)
+    if (page && new URL(page.url).host === host) event.respondWith(answerWithGuestPage(page))
+  })

@@ -1,0 +1,55 @@
+import { expect, test, vi } from 'vitest'
+import type { NotificationSubject } from '@/core/protocol/unreads'
+import type { Root } from '@/core/root'
+import { getPushTargetUrl } from '../push-target'
+import { toastNotify } from './messages'
+
+const inCase = { group_uid: 'g', team_uid: 't', case_id: 7 }
+
+test.each<[subject: NotificationSubject, target: string | undefined, guestTarget?: string]>([
+  [{ type: 'chat-message', group_uid: 'g' }, '/messages/g#force-scroll-to-bottom'],
+  [{ type: 'chat-message', ...inCase, isTeamCase: true }, '/teams/t/case/7#force-scroll-to-bottom'],
+  [{ type: 'chat-message', ...inCase }, '/cases/g#force-scroll-to-bottom'],
+  [
+    { type: 'chat-message', ...inCase, individual_uid: 'i', send_from_team: 't' },
+    '/cases/g#force-scroll-to-bottom',
+  ],
+  [{ type: 'chat-message', ...inCase, individual_uid: 'i' }, '/cases/team/t/7/#force-scroll-to-bottom'],
+  [
+    { type: 'chat-message', ...inCase, isTeamCase: true, is_guest_link: true, original_team_uid: 'o' },
+    '/teams/t/case/7#force-scroll-to-bottom',
+    '/chat/o/g',
+  ],
+  [{ type: 'team-message', team_uid: 't' }, '/teams/t/chat#force-scroll-to-bottom'],
+  [{ type: 'patient-update', patient_uid: 'p' }, '/patients/p'],
+  [{ type: 'new-org-post', postObj: { org_uid: 'o', post_id: 3 } }, '/orgs/o?announcement=3'],
+  [{ type: 'something-new' }, undefined],
+])('%j opens %s', (subject, targetUrl, guestTargetUrl) => {
+  expect(getPushTargetUrl(subject, true)).toEqual({ targetUrl, guestTargetUrl })
+})
+
+test('tells of what happens elsewhere, in the words that were written', () => {
+  let toasts: string[] = []
+  const root = {
+    $route: { name: 'Messages-View', params: { group_uid: 'open' } },
+    $toaster: { show: (markup: string) => toasts.push(markup) },
+    config: { buildInfo: { appType: 'web' } },
+    notificationSounds: [],
+    userSettings: {},
+  } as unknown as Root
+  const notify = (group_uid: string, more: object = {}) => {
+    toasts = []
+    const data = { type: 'chat-message', group_uid, ...more }
+    toastNotify(root, { title: 'Tom <i>', body: `${'5'.repeat(79)}&lt;b&gt;`, data })
+    return toasts
+  }
+  const shown = [`<b>Tom &lt;i&gt;</b><p>${'5'.repeat(79)}&lt;...</p>`]
+
+  const focus = vi.spyOn(document, 'hasFocus').mockReturnValue(true)
+  expect(notify('other')).toEqual(shown)
+  expect(notify('open')).toEqual([])
+  expect(notify('other', { is_guest_link: true })).toEqual([])
+  expect(notify('other', { body: { callObj: { callUid: 'c' } } })).toEqual([])
+  focus.mockReturnValue(false)
+  expect(notify('open')).toEqual(shown)
+})

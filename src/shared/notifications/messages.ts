@@ -1,0 +1,85 @@
+import type { NotificationPayload } from '@/core/protocol/unreads'
+import type { Root } from '@/core/root'
+import { processHtmlTags, revertEmoji, revertHtmlTags } from '@/core/text'
+import { getPushTargetUrl } from '../push-target'
+import type { BroadcastSettings } from '../toaster'
+import { openTarget } from './open-target'
+import { playMessageSound } from './sounds'
+
+/** What the server tells while the client is open becomes a toast with its sound, or a notification of the system. */
+
+const soundingTypes = ['chat-message', 'team-message', 'case-actionable', 'patient-update']
+const thumbsUp = '{emoji:thumbs-up}'
+const longestText = 80
+
+/** Calls ring by themselves. What is about a guest's case belongs to the guest app, and only that. */
+const isForHere = ({ config }: Root, { exclude, data }: NotificationPayload) =>
+  !exclude &&
+  !(data.body as { callObj?: object } | undefined)?.callObj &&
+  !!data.is_guest_link === !!config.isGuestApp
+
+/** The person looks at the very thing, as the route tells. */
+function isInView({ $route: { name, params } }: Root, { data }: NotificationPayload): boolean {
+  const { type, group_uid, team_uid, case_id, patient_uid, postObj } = data
+  if (!document.hasFocus()) return false
+  const isTeam = params.team_uid === team_uid
+  switch (type) {
+    case 'chat-message':
+      return params.group_uid === group_uid || (isTeam && Number(params.case_id) === case_id)
+    case 'team-message':
+      return name === 'Team-Chat' && isTeam
+    case 'patient-update':
+      return params.patient_uid === patient_uid
+    case 'new-org-post':
+      return name === 'Org-Feed' && params.org_uid === postObj?.org_uid
+    case 'case-actionable:ASK_IDENTIFIERS':
+      return isTeam && params.group_uid === group_uid
+    default:
+      return false
+  }
+}
+
+function shortened(text: string): string {
+  const whole = revertHtmlTags(revertEmoji(text))
+  return processHtmlTags(whole.length > longestText ? `${whole.slice(0, longestText)}...` : whole)
+}
+
+const isSilent = ({ config }: Root, { silent, data }: NotificationPayload) =>
+  config.buildInfo.appType === 'app' || !!silent || !soundingTypes.includes(data.type ?? '')
+
+export function toastNotify(root: Root, payload: NotificationPayload): void {
+  if (!isForHere(root, payload) || isInView(root, payload)) return
+  const { title, body = '', data } = payload
+  const { $toaster, config } = root
+  const text = body === thumbsUp ? '<i class="icon-thumbs-up-circle"></i>' : shortened(body)
+  const markup = `<b>${processHtmlTags(title)}</b><p>${text}</p>`
+  const view = {
+    text: 'view',
+    onClick(_event: Event, toast: { goAway(delay: number): void }) {
+      openTarget(root, getPushTargetUrl(data))
+      toast.goAway(0)
+    },
+  }
+  const options = { duration: $toaster.SLOW_SPEED, action: [view, $toaster.CLOSE_ACTION] }
+  const broadcast = data.broadcast as BroadcastSettings | undefined
+  if (broadcast) $toaster.broadcast(markup, { ...broadcast, avatarHost: config.apiHost }, options)
+  else $toaster.show(markup, options)
+  if (!isSilent(root, payload)) playMessageSound(root)
+}
+
+/** For browsers without web push, while the page stands in the background. */
+export function pushNotify(root: Root, payload: NotificationPayload): void {
+  const isWanted = !root.isWebPushCompatible && isForHere(root, payload) && !document.hasFocus()
+  if (!isWanted || globalThis.Notification?.permission !== 'granted') return
+  const notification = new Notification(payload.title, {
+    body: payload.body === thumbsUp ? '👍🏼' : revertEmoji(payload.body),
+    icon: '/icons/notification-icon.png',
+    badge: '/icons/notification-badge.png',
+  })
+  notification.addEventListener('show', () => !isSilent(root, payload) && playMessageSound(root))
+  notification.addEventListener('click', () => {
+    openTarget(root, getPushTargetUrl(payload.data))
+    window.focus()
+    notification.close()
+  })
+}

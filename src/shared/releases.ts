@@ -1,0 +1,74 @@
+import { ref } from 'vue'
+import { buildInfo } from '@/core/build-info'
+import { persist } from '@/core/persist'
+
+/** New releases of the client: how a page hears of them and changes over, together with all other tabs. */
+
+const checkEvery = 5 * 60_000
+/** Whoever has to press again within this time was not helped. */
+const patience = 60_000
+const pressedKey = 'updaterPressed'
+
+interface Pressed {
+  value: number
+  /** Epoch milliseconds. */
+  expiry: number
+}
+
+function readPressed(): Pressed {
+  const stored = persist.getItem<Pressed>(pressedKey, null, { sessionStorage })
+  if (stored && stored.expiry > Date.now()) return stored
+  persist.removeItem(pressedKey, { sessionStorage })
+  return { value: 0, expiry: Date.now() + patience }
+}
+
+const pressed = readPressed()
+/** Changing over did not take, so that the next press clears what the browser has stored. */
+const isStuck = pressed.value >= (buildInfo.safari ? 1 : 2)
+
+export const needsUpdate = ref(false)
+
+const channel = new BroadcastChannel('zozi-updater-channel')
+channel.addEventListener('message', ({ data }) => {
+  if (data === 'updateReady') needsUpdate.value = true
+  // Nobody is torn out of a call because another tab changes over.
+  if (data === 'reload' && !window.callLink?.startedCall) location.reload()
+})
+
+function announce() {
+  needsUpdate.value = true
+  channel.postMessage('updateReady')
+}
+
+/** A new service worker that waits means a new release. */
+async function followServiceWorker() {
+  const registration = await navigator.serviceWorker.register('/service-worker.js')
+  const look = () => {
+    // The first one of all takes over at once and is no news.
+    if (registration.active && registration.waiting) announce()
+  }
+  registration.addEventListener('updatefound', () =>
+    registration.installing?.addEventListener('statechange', look),
+  )
+  look()
+  setInterval(() => registration.update().catch(() => {}), checkEvery)
+}
+
+if (isStuck) announce()
+// The development server brings every change by itself.
+if (buildInfo.appType === 'web' && 'serviceWorker' in navigator && import.meta.env.PROD)
+  followServiceWorker().catch((error) => console.error('updater: SW event: onRegisterError', error))
+
+export async function applyUpdate(): Promise<void> {
+  if (isStuck) {
+    persist.removeItem(pressedKey, { sessionStorage })
+    return globalThis.clearZozi()
+  }
+  for (const registration of (await navigator.serviceWorker?.getRegistrations()) ?? []) {
+    registration.waiting?.postMessage({ msgType: 'SKIP_WAITING' })
+    await registration.unregister()
+  }
+  persist.setItem(pressedKey, { ...pressed, value: pressed.value + 1 }, { sessionStorage })
+  channel.postMessage('reload')
+  location.reload()
+}

@@ -1,0 +1,79 @@
+import type { NotificationPayload } from '@/core/protocol/unreads'
+import { rootMixin } from '@/core/root-mixin'
+import { dismissForGood, isDismissed } from '../dismissed-notices'
+import type { NotificationSound } from '../notifications/sounds'
+
+/** Tells the person about what happens elsewhere. Most of it loads when it is first needed. */
+export interface MessageNotificationsStore {
+  /** What a message can sound like. */
+  notificationSounds: NotificationSound[]
+  /** The browser can show notifications while no page is open. */
+  readonly isWebPushCompatible: boolean
+  /** Offers to switch on the notifications of the system, until the person has answered. */
+  askNotificationPermission(): void
+  /** Has the browser ask for its permission. */
+  reqestNotificationPermission(): Promise<void>
+}
+
+const loadMessages = () => import('../notifications/messages')
+const loadWebPush = () => import('../notifications/web-push')
+
+const hasSystemNotifications = 'Notification' in window
+const canPush = 'serviceWorker' in navigator && 'PushManager' in window && hasSystemNotifications
+
+/** The first screen goes first. */
+const startsAfter = 5000
+
+const request = 'PUSH_NOTIFICATION_REQUEST'
+
+export const messageNotifications = rootMixin<MessageNotificationsStore>()({
+  data: () => ({ notificationSounds: [] }),
+
+  computed: {
+    isWebPushCompatible: () => canPush,
+  },
+
+  created() {
+    this.when(this, 'incoming-notification', async (payload) =>
+      (await loadMessages()).toastNotify(this, payload as NotificationPayload),
+    )
+    this.when(this, 'incoming-push-notification', async (payload) =>
+      (await loadMessages()).pushNotify(this, payload as NotificationPayload),
+    )
+    this.when(this, 'initialized', () =>
+      setTimeout(async () => {
+        if (canPush) (await loadWebPush()).followWebPush(this)
+        const { loadSounds } = await import('../notifications/sounds')
+        this.notificationSounds = await loadSounds(this)
+      }, startsAfter),
+    )
+  },
+
+  methods: {
+    askNotificationPermission() {
+      const canAsk = hasSystemNotifications && Notification.permission === 'default'
+      if (!canAsk || this.config.buildInfo.appType !== 'web' || isDismissed(request)) return
+      const answer = (next?: () => unknown) => (done: () => void) => {
+        dismissForGood(request)
+        done()
+        next?.()
+      }
+      this.addSystemMessage({
+        key: request,
+        level: 'NORMAL',
+        icon: 'icon-alert',
+        text: 'Don’t miss a thing, please enable desktop notifications.',
+        action: [
+          { text: 'Dismiss', class: 'subtle-action', onClick: answer() },
+          { text: 'Enable', onClick: answer(() => this.reqestNotificationPermission()) },
+        ],
+      })
+    },
+
+    async reqestNotificationPermission() {
+      if (!hasSystemNotifications) return
+      await Notification.requestPermission()
+      await (await loadWebPush()).subscribeToPushService(this)
+    },
+  },
+})
