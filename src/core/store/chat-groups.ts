@@ -11,6 +11,7 @@ import type { Root } from '../root'
 import { Pushed } from '../pushed'
 import { rootMixin } from '../root-mixin'
 import { arrangeGroups } from './chat-lists'
+import { interruptThread } from './chat-messages'
 import { orFail } from './or-fail'
 
 interface PageOptions {
@@ -248,6 +249,7 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
     },
 
     _chatRemoveGroup(group_uid) {
+      interruptThread(this, group_uid)
       ChatThreadGroups(this.chatThreadGroupsStore).remove(group_uid)
       arrangeGroups(this)
     },

@@ -4,6 +4,7 @@ import type { DataOf, Envelope, PushHandlers, ReplyOf } from '../protocol'
 import type { ChatPushes, ChunkQuery } from '../protocol/messages'
 import type { AttachedMedia, ChatMessage, MessageBody, MessageMeta } from '../records/messages'
 import { ChatThreadGroups, CUSTOM_MSG_TYPES, ThreadContent } from '../records/messages'
+import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
 import { processText } from '../text'
 import { orFail } from './or-fail'
@@ -100,6 +101,9 @@ const threads = perRoot(
   },
   (root) => root.chatThreadMessageStore,
 )
+
+/** The user no longer follows this conversation, and may do so again later. */
+export const interruptThread = (root: Root, group_uid: string): void => threads(root).interrupt(group_uid)
 
 export const _chatMessages = rootMixin<ChatMessagesStore>()({
   data: () => ({ chatThreadMessageStore: {}, searchChatThreadMessageStore: {}, groupMessagesSynced: {} }),

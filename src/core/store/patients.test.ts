@@ -94,8 +94,10 @@ describe('access', () => {
   })
 
   it('asks the server what is left after a retraction; a lost answer changes nothing until the next connection', async () => {
-    const { root, push, answers, sentData } = setUp()
-    push('patient-push', harold())
+    const { root, push, answers, sentData } = setUp({ 'get-patient': { data: [harold()] } })
+    root.knownPatient('harold')
+    await vi.advanceTimersByTimeAsync(50)
+    answers['get-patient'] = { error: 'The connection was lost' }
     push('patient-retract', 'harold')
     await vi.advanceTimersByTimeAsync(50)
     expect(root.knownPatient('harold').first_name).toBe('Harold')
@@ -103,7 +105,7 @@ describe('access', () => {
     answers['get-patient'] = { data: [] }
     root.trigger('connected')
     await vi.advanceTimersByTimeAsync(50)
-    expect(sentData('get-patient')).toHaveLength(2)
+    expect(sentData('get-patient')).toHaveLength(3)
     expect(root.knownPatient('harold')).toMatchObject({ first_name: '', _loadState: 'NOT_FOUND' })
     expect(root.myPatientsSkel).toEqual([])
   })

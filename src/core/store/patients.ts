@@ -113,11 +113,16 @@ const lookUp = perRoot(
     new LookUp(async (uids) => {
       const ofUser = root.patientObjStore
       const { data, error } = await root.wsApi('get-patient', { patient_uid: uids })
-      if (!data) return console.warn('Patients could not be loaded:', error)
-      if (ofUser !== root.patientObjStore) return
+      if (!data) {
+        console.warn('Patients could not be loaded:', error)
+        // A retraction may wait for this answer.
+        return false
+      }
+      if (ofUser !== root.patientObjStore) return undefined
       store(root, data, { fetched: true })
       const found = new Set(data.map((patient) => patient.patient_uid))
       for (const uid of uids) if (!found.has(uid)) forget(root, uid)
+      return true
     }),
   (root) => root.patientObjStore,
 )
@@ -169,7 +174,7 @@ export const _patients = rootMixin<PatientRecordsStore>()({
     this.when(this, 'connected', () => {
       // Pages from before the connection was lost may have missed changes.
       this.patientsLoadStates = {}
-      lookUp(this).retry((uid) => PatientObjs(this.patientObjStore).get(uid)?._loadState === 'LOAD')
+      lookUp(this).retry((uid) => PatientObjs(this.patientObjStore).get(uid)?._loadState !== 'OK')
     })
   },
 
