@@ -85,12 +85,13 @@ async function fetchTeamCases(root: Root, query: TeamCasesQuery | { team_uid: st
 
 async function fetchCases(root: Root, case_keys: string[]) {
   if (!case_keys.length) return
-  const { data, error } = await root.getCaseObjs({ case_keys })
+  const { data, hasMore, error } = await root.getCaseObjs({ case_keys })
   if (!data) return console.warn('Cases could not be loaded:', error)
-  // What the answer lacks is gone, or no longer for the user to see.
+  // What a whole answer lacks is gone, or no longer for the user to see.
   const known = Cases(root.casesStore)
   const answered = new Set(data.map((item) => item.case_key))
-  const gone = case_keys.flatMap((key) => (answered.has(key) ? [] : (known.get(key) ?? [])))
+  const lacking = hasMore ? [] : case_keys.filter((key) => !answered.has(key))
+  const gone = lacking.flatMap((key) => known.get(key) ?? [])
   for (const record of gone) record._loadState = 'NOT_FOUND'
   fileCases(root, gone)
   await storeAnswer(root, data)

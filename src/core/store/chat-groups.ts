@@ -1,5 +1,4 @@
 import { unique } from '../list'
-import { LookUp } from '../look-up'
 import type { LoadStates, Page } from '../paged-list'
 import { loadPage, pageOf } from '../paged-list'
 import { perRoot } from '../per-root'
@@ -12,6 +11,7 @@ import { Pushed } from '../pushed'
 import { rootMixin } from '../root-mixin'
 import { arrangeGroups } from './chat-lists'
 import { interruptThread } from './chat-messages'
+import { groupLookUp } from './group-look-up'
 import { orFail } from './or-fail'
 
 interface PageOptions {
@@ -101,21 +101,6 @@ function derived(received: Partial<ChatGroup>, known?: ChatGroup, me?: string): 
     }),
   }
 }
-
-const groupLookUp = perRoot(
-  (root) =>
-    new LookUp((uids) =>
-      Promise.all(
-        uids.map((group_uid) =>
-          root.getMyChatGroups({
-            group_uid,
-            ...(root.config.isGuestApp && { filters: { createdByUser: true } }),
-          }),
-        ),
-      ),
-    ),
-  (root) => root.chatThreadGroupsStore,
-)
 
 /** Pins that are being removed: merging a conversation again must not remove them twice. */
 const unpinning = perRoot(() => new Set<string>())

@@ -7,6 +7,7 @@ import { ChatThreadGroups, CUSTOM_MSG_TYPES, ThreadContent } from '../records/me
 import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
 import { processText } from '../text'
+import { groupLookUp } from './group-look-up'
 import { orFail } from './or-fail'
 import { Threads } from './thread-engine'
 
@@ -88,6 +89,7 @@ const threads = perRoot(
         group.last_msg_id = message.msg_id
         if (!group.last_chats?.[0]) group.last_chats = [message]
       },
+      refresh: (group_uid) => void groupLookUp(root).load([group_uid]),
       deliver: ({ group_uid, send_from_team, key, body: { message, meta, type } }) =>
         root.wsApi('send-chat-message', {
           group_uid: group_uid!,

@@ -52,6 +52,7 @@ interface PatientRecordsStore extends PushHandlers<PatientPushes> {
   /** Joins the marks of 500 ms. */
   markPatientRead(patient_uid: string, readType: PatientReadType): void
   markPatientsRead(patient_uids: string[], readType?: PatientReadType): Promise<Envelope>
+  /** Of these three, refusals are shown. */
   patientAddTag(tagging: { tag: string; patient_uid: string }): Promise<Envelope>
   patientRemoveTag(tagging: { tag: string; patient_uid: string }): Promise<Envelope>
   patientsDeleteTag(payload: { tag: string }): Promise<Envelope>
@@ -126,6 +127,12 @@ const lookUp = perRoot(
     }),
   (root) => root.patientObjStore,
 )
+
+async function showRefusal(root: Root, request: Promise<Envelope>): Promise<Envelope> {
+  const reply = await request
+  root.succeeded(reply)
+  return reply
+}
 
 /** Read-only patients whose refresh is on its way. */
 const refreshing = perRoot(() => new Set<string>())
@@ -245,7 +252,7 @@ export const _patients = rootMixin<PatientRecordsStore>()({
 
     patientAddTag(tagging) {
       if (!this.myPatientsTags.includes(tagging.tag)) this.myPatientsTags.push(tagging.tag)
-      return this.wsApi('patient-add-tag', tagging)
+      return showRefusal(this, this.wsApi('patient-add-tag', tagging))
     },
 
     patientRemoveTag(tagging) {
@@ -253,12 +260,12 @@ export const _patients = rootMixin<PatientRecordsStore>()({
         (entry) => entry.patient_uid !== tagging.patient_uid && entry.tags.includes(tagging.tag),
       )
       if (!usedElsewhere) this.myPatientsTags = this.myPatientsTags.filter((tag) => tag !== tagging.tag)
-      return this.wsApi('patient-remove-tag', tagging)
+      return showRefusal(this, this.wsApi('patient-remove-tag', tagging))
     },
 
     patientsDeleteTag(payload) {
       this.myPatientsTags = this.myPatientsTags.filter((tag) => tag !== payload.tag)
-      return this.wsApi('patients-delete-tag', payload)
+      return showRefusal(this, this.wsApi('patients-delete-tag', payload))
     },
 
     'on-patient-push'(patients) {

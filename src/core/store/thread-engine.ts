@@ -21,6 +21,8 @@ interface ThreadKind<M extends ThreadMessage> {
   /** The id of the thread's newest message, as far as it is known. */
   newestId(uid: string): number
   raiseNewest(uid: string, message: M): void
+  /** Whatever is known of the thread itself may be outdated too. */
+  refresh?(uid: string): void
   deliver(message: M): Promise<Envelope>
 }
 
@@ -133,6 +135,7 @@ export class Threads<M extends ThreadMessage> {
         const joined = this.join(uid, list, chunk)
         run.complete = aroundMsgId ? run.complete && joined : true
         if (this.outdated.delete(uid)) {
+          this.kind.refresh?.(uid)
           void this.recheck(uid, list, joined && aroundMsgId ? this.lastId(list) + 1 : lowestId(chunk))
         }
         if (isLatest()) this.kind.synced[uid] = true
