@@ -123,6 +123,20 @@ it('asks once for the patients that a page looks up, and not again for refused o
   expect(root.myPatientsSkel).toEqual([])
 })
 
+it('brings a card up to date that is opened again after the connection was away', async () => {
+  const { root, answers } = setUp({ 'get-patient': { data: [harold({ clinical_info: 'No allergies' })] } })
+  const open = async () => {
+    root.knownPatient('harold')
+    await vi.advanceTimersByTimeAsync(50)
+    return root.knownPatient('harold').clinical_info
+  }
+  await open()
+  answers['get-patient'] = { data: [harold()] }
+  expect(await open()).toBe('No allergies')
+  root.trigger('connected')
+  expect(await open()).toBe('Penicillin: anaphylaxis.')
+})
+
 it('wakes no view when the server says the same again', async () => {
   const patients = [
     harold({ logs: [], tags: ['Awaiting bed'] }),

@@ -45,7 +45,7 @@ interface PatientRecordsStore extends PushHandlers<PatientPushes> {
   /** One page of the user's patients. A page that was loaded before is not asked for again unless forced. */
   getMyPatients(query: PatientsQuery, options?: { forceFetch?: boolean }): Promise<Page<PatientCursor>>
   getMyPatientsTags(): Promise<void>
-  /** The record at once; its fields fill in when the server answers. */
+  /** The record at once; its fields follow when the server answers. */
   knownPatient(patient_uid: string, refreshReadOnly?: boolean): PatientObj
   /** Asks for these patients in any case and settles when the answer is stored. */
   syncKnownPatients(uids: string | string[]): Promise<void>
@@ -222,8 +222,9 @@ export const _patients = rootMixin<PatientRecordsStore>()({
     knownPatient(patient_uid, refreshReadOnly) {
       const patient = PatientObjs(this.patientObjStore).get(patient_uid, true)
       const underway = refreshing(this)
-      if (patient._loadState === 'LOAD') lookUp(this).want(patient_uid)
-      else if (refreshReadOnly && patient.level === 'READ_ONLY' && !underway.has(patient_uid)) {
+      // Asks once on each connection: what changed while it was away must not stay wrong on the card.
+      lookUp(this).want(patient_uid)
+      if (refreshReadOnly && patient.level === 'READ_ONLY' && !underway.has(patient_uid)) {
         underway.add(patient_uid)
         void this.syncKnownPatients(patient_uid).finally(() => underway.delete(patient_uid))
       }
