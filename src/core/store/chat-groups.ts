@@ -193,14 +193,17 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
       if (query.group_uid === routeWord) return nothing
       if (!this.wsConnected) return { ...nothing, error: 'Not connected' }
       const load = async () => {
+        const pushes = pushed(this)
+        const since = pushes.count
         const reply = await this.wsApi('my-chat-groups', query)
         if (reply.error) console.warn('Conversations could not be loaded:', reply.error)
         else {
           const ofUser = this.chatThreadGroupsStore
           // Somebody may sign out between two pieces.
           const isOurs = () => ofUser === this.chatThreadGroupsStore
-          await pushed(this).store(
+          await pushes.store(
             reply.data ?? [],
+            since,
             ({ group_uid }) => group_uid!,
             (groups) => isOurs() && this.pushChatGroup(groups),
           )
@@ -308,7 +311,7 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
       if (!group?.group_uid) return
       this.trigger('force-image-update', group.group_uid)
       this.pushChatGroup(group)
-      pushed(this).note(group.group_uid)
+      if (group.members) pushed(this).note(group.group_uid)
     },
 
     'on-chat-last-read'(mark) {

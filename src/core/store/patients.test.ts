@@ -137,6 +137,21 @@ it('brings a card up to date that is opened again after the connection was away'
   expect(await open()).toBe('Penicillin: anaphylaxis.')
 })
 
+it('keeps what is pushed while an older answer is on its way, and asks once more', async () => {
+  const { root, push, answers, sentData } = setUp()
+  answers['get-patient'] = () => {
+    answers['get-patient'] = { data: [harold()] }
+    push('patient-push', harold())
+    return { data: [harold({ clinical_info: 'No allergies' })] }
+  }
+  root.knownPatient('harold')
+  await vi.advanceTimersByTimeAsync(50)
+  expect(root.knownPatient('harold').clinical_info).toBe('Penicillin: anaphylaxis.')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(root.knownPatient('harold')._loadState).toBe('OK')
+  expect(sentData('get-patient')).toHaveLength(2)
+})
+
 it('wakes no view when the server says the same again', async () => {
   const patients = [
     harold({ logs: [], tags: ['Awaiting bed'] }),

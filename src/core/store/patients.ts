@@ -15,6 +15,7 @@ import type {
 import type { PatientLevel, PatientObj, PatientSkel } from '../records/patients'
 import { normalisePatientLevel, PatientObjs, PatientSkels } from '../records/patients'
 import type { Root } from '../root'
+import { Pushed } from '../pushed'
 import { rootMixin } from '../root-mixin'
 import type { PatientCareStore } from './patient-care'
 import { _patientCare } from './patient-care'
@@ -109,10 +110,17 @@ function store(root: Root, received: PatientRecord[], { fetched }: { fetched: bo
   entries.upsert(newEntries, 'COMPARE')
 }
 
+const pushed = perRoot(
+  () => new Pushed(),
+  (root) => root.patientObjStore,
+)
+
 const lookUp = perRoot(
   (root) =>
     new LookUp(async (uids) => {
       const ofUser = root.patientObjStore
+      const pushes = pushed(root)
+      const since = pushes.count
       const { data, error } = await root.wsApi('get-patient', { patient_uid: uids })
       if (!data) {
         console.warn('Patients could not be loaded:', error)
@@ -120,9 +128,13 @@ const lookUp = perRoot(
         return false
       }
       if (ofUser !== root.patientObjStore) return undefined
-      store(root, data, { fetched: true })
+      const isOvertaken = (uid: string) => pushes.isPushedSince(since, uid)
+      const current = data.filter((patient) => !isOvertaken(patient.patient_uid))
+      store(root, current, { fetched: true })
       const found = new Set(data.map((patient) => patient.patient_uid))
-      for (const uid of uids) if (!found.has(uid)) forget(root, uid)
+      for (const uid of uids) if (!found.has(uid) && !isOvertaken(uid)) forget(root, uid)
+      // The answer may be older than the push, which may hold less than a whole card.
+      void root.syncKnownPatients(uids.filter(isOvertaken))
       return true
     }),
   (root) => root.patientObjStore,
@@ -193,10 +205,13 @@ export const _patients = rootMixin<PatientRecordsStore>()({
     getMyPatients(query, { forceFetch = false } = {}) {
       const ofUser = this.patientObjStore
       const load = async () => {
+        const pushes = pushed(this)
+        const since = pushes.count
         const reply = await this.wsApi('my-patients', query)
         if (reply.error) console.error('The patient list could not be loaded:', reply.error)
         else if (ofUser === this.patientObjStore) {
-          this.pushPatient(reply.data ?? [])
+          const isCurrent = ({ patient_uid }: PatientRecord) => !pushes.isPushedSince(since, patient_uid)
+          this.pushPatient((reply.data ?? []).filter(isCurrent))
           this.wsCompleted('my-patients')
         }
         return pageOf(
@@ -271,6 +286,7 @@ export const _patients = rootMixin<PatientRecordsStore>()({
 
     'on-patient-push'(patients) {
       this.pushPatient(patients)
+      for (const patient of [patients].flat()) pushed(this).note(patient.patient_uid)
     },
 
     'on-patient-retract'(uids) {

@@ -88,10 +88,13 @@ const userLookUp = perRoot(
     return new LookUp(async (uids) => {
       const inNetwork = uids.filter((uid) => !known.get(uid)?._transient)
       if (!inNetwork.length) return
+      const pushes = pushed(root)
+      const since = pushes.count
       const { data, error } = await root.getContactObjs(inNetwork)
       if (error) console.warn('People could not be loaded:', error)
-      await pushed(root).store(
+      await pushes.store(
         data ?? [],
+        since,
         ({ user_uid }) => user_uid!,
         (people) => known.upsert(people, 'COMPARE'),
       )
@@ -288,7 +291,7 @@ export const _users = rootMixin<UsersStore>()({
 
     'on-update-contact'(user) {
       KnownUsers(this.knownUserStore).upsert(user, 'COMPARE')
-      if (user.user_uid) pushed(this).note(user.user_uid)
+      if (user.user_uid && user.first_name) pushed(this).note(user.user_uid)
     },
 
     'on-remove-contact'(uid) {
