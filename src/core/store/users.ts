@@ -146,7 +146,9 @@ export const _users = rootMixin<UsersStore>()({
       return this.knownUserStore
     },
     myContacts() {
-      return this.myContactsStore.map((uid) => this.knownUser(uid)).filter((user) => user.last_name)
+      // All of them are on their way already; looking each up would make thousands of empty records.
+      const known = KnownUsers(this.knownUserStore)
+      return this.myContactsStore.flatMap((uid) => known.get(uid) ?? []).filter((user) => user.last_name)
     },
     myTeamContacts() {
       const ownTeams = this.myTeams.filter((team) => ownLevels.includes(team.myLevel ?? ''))
