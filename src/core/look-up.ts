@@ -12,13 +12,15 @@ interface Batch {
 export class LookUp {
   private next?: Batch
   private readonly onTheirWay = new Set<string>()
-  private readonly answered = new Set<string>()
+  /** The keys that were asked for, and whether the server has said something about them. */
+  private readonly asked = new Map<string, boolean>()
 
+  /** `fetch` gives false when no answer came. */
   constructor(private readonly fetch: (keys: string[]) => Promise<unknown>) {}
 
   /** For look-ups that a view repeats: what is on its way or was refused is not asked for again. */
   want(key: string): void {
-    if (!this.onTheirWay.has(key) && !this.answered.has(key)) void this.load([key])
+    if (!this.onTheirWay.has(key) && !this.asked.has(key)) void this.load([key])
   }
 
   /** Asks for these keys in any case and settles when the answer is stored. */
@@ -33,10 +35,10 @@ export class LookUp {
     return batch.done
   }
 
-  /** Asks again for what was refused; called on each new connection. */
+  /** Asks again for what was refused or never answered; called on each new connection. */
   retry(isMissing: (key: string) => boolean): void {
-    const missing = [...this.answered].filter(isMissing)
-    this.answered.clear()
+    const missing = [...this.asked].flatMap(([key, isAnswered]) => (!isAnswered || isMissing(key) ? key : []))
+    this.asked.clear()
     void this.load(missing)
   }
 
@@ -46,12 +48,13 @@ export class LookUp {
     const done = new Promise<void>((resolve) => (send = resolve)).then(async () => {
       clearTimeout(timer)
       this.next = undefined
+      let isAnswered = false
       try {
-        await this.fetch([...keys])
+        isAnswered = (await this.fetch([...keys])) !== false
       } finally {
         for (const key of keys) {
           this.onTheirWay.delete(key)
-          this.answered.add(key)
+          this.asked.set(key, isAnswered)
         }
       }
     })

@@ -1,8 +1,9 @@
 import { inPieces } from './in-pieces'
 
-/** Remembers what was pushed: a push that comes while a long answer is being stored is newer than the answer. */
+/** Remembers what was pushed, so that an answer which was made earlier and comes later does not undo it. */
 export class Pushed {
-  private count = 0
+  /** How many there were; taken before asking, it tells which of them are newer than the answer. */
+  count = 0
   /** The running number of each record's latest push. */
   private readonly latest = new Map<string, number>()
 
@@ -10,10 +11,18 @@ export class Pushed {
     this.latest.set(key, ++this.count)
   }
 
-  /** Stores an answer piece by piece, without what has been pushed meanwhile. */
-  async store<T>(answer: T[], keyOf: (item: T) => string, store: (piece: T[]) => unknown): Promise<void> {
-    const start = this.count
-    const isCurrent = (item: T) => (this.latest.get(keyOf(item)) ?? 0) <= start
+  isPushedSince(since: number, key: string): boolean {
+    return (this.latest.get(key) ?? 0) > since
+  }
+
+  /** Stores an answer piece by piece, without what has been pushed since it was asked for. */
+  async store<T>(
+    answer: T[],
+    since: number,
+    keyOf: (item: T) => string,
+    store: (piece: T[]) => unknown,
+  ): Promise<void> {
+    const isCurrent = (item: T) => !this.isPushedSince(since, keyOf(item))
     await inPieces(answer, (piece) => store(piece.filter(isCurrent)))
   }
 }

@@ -66,7 +66,7 @@ function scrubMember(owner: Record<string, unknown>, name: string, parent: strin
   if (name === 'message' && owner.type === 'CASE_LOG') return value
   if (hidden.has(name) || /token$/i.test(name)) return SCRUBBED
   if (mixed.has(name)) return scrubMixed(value)
-  if (/^(readonlyI|i)dentifiers$/.test(name) && Array.isArray(value))
+  if (Array.isArray(value) && /^(readonlyI|i)dentifiers$/.test(name))
     return value.map(() => ({ label: SCRUBBED, value: SCRUBBED }))
   if (typeof value !== 'string') return scrub(value, name)
   const isFileName = name === 'name' && ('mime' in owner || 'file_uid' in owner || parent === 'filters')
@@ -91,6 +91,8 @@ const fragments = /(\/[^#\s"']*#)(?!\d+\b|force-scroll-to-bottom)[^\s"')]+/g
 
 /** Hides the codes and tokens that the links and paths of a text carry. */
 export function scrubLinks(text: string): string {
+  // Of thousands of names and labels, hardly one is a link.
+  if (!/[/?&]/.test(text)) return text
   const scrubbed = text.replace(codePaths, `$1${SCRUBBED}`).replace(queryValues, `$1${SCRUBBED}`)
   return text.includes('#') ? scrubbed.replace(fragments, `$1${SCRUBBED}`) : scrubbed
 }

@@ -57,13 +57,16 @@ it('ends calls that a complete list lacks, and only then', async () => {
   await connect()
   expect(calls()).toEqual(['a', 'b', 'c'])
 
-  answers['rtc-current-calls'] = [call('b')]
+  answers['rtc-current-calls'] = () => {
+    root.rtcSyncCall(call('begins meanwhile'))
+    return [call('b')]
+  }
   await connect()
-  expect(calls()).toEqual(['b'])
+  expect(calls()).toEqual(['b', 'begins meanwhile'])
   answers['rtc-current-calls'] = []
   await connect()
   expect(calls()).toEqual([])
-  expect(ended).toEqual(['a', 'c', 'b'])
+  expect(ended).toEqual(['a', 'c', 'b', 'begins meanwhile'])
 })
 
 it('wakes no view when a reconnect brings the same calls', async () => {

@@ -64,11 +64,12 @@ function endCall(root: Root, callUid: string) {
 }
 
 async function loadCurrentCalls(root: Root) {
+  // A call that begins meanwhile may be missing from the answer.
+  const known = root.callObjStore.map((call) => call.callUid)
   const reply = await root.wsApi('rtc-current-calls')
   if (Array.isArray(reply)) {
     const running = new Set(reply.map((call) => call.callUid))
-    const ended = root.callObjStore.map((call) => call.callUid).filter((callUid) => !running.has(callUid))
-    for (const callUid of ended) endCall(root, callUid)
+    for (const callUid of known) if (!running.has(callUid)) endCall(root, callUid)
     root.rtcSyncCall(reply)
   } else if (reply && 'callUid' in reply) {
     root.rtcSyncCall(reply)

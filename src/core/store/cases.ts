@@ -56,10 +56,11 @@ const pushed = perRoot(
   (root) => root.casesStore,
 )
 
-function storeAnswer(root: Root, answer: Partial<CaseRecord>[]) {
+function storeAnswer(root: Root, answer: Partial<CaseRecord>[], since: number) {
   const ofUser = root.casesStore
   return pushed(root).store(
     answer,
+    since,
     ({ case_key }) => case_key!,
     // Somebody may sign out between two pieces.
     (cases) => ofUser === root.casesStore && root.pushCase(cases),
@@ -68,8 +69,9 @@ function storeAnswer(root: Root, answer: Partial<CaseRecord>[]) {
 
 /** Asks for many of a team's cases; until they are there, none of them is asked for by itself. */
 async function fetchTeamCases(root: Root, query: TeamCasesQuery | { team_uid: string; state: 'CLOSED' }) {
+  const since = pushed(root).count
   const loading = root.getCaseObjs(query).then(async (reply) => {
-    if (reply.data) await storeAnswer(root, reply.data)
+    if (reply.data) await storeAnswer(root, reply.data, since)
     else console.warn('The cases could not be loaded:', reply.error)
     return reply
   })
@@ -85,15 +87,19 @@ async function fetchTeamCases(root: Root, query: TeamCasesQuery | { team_uid: st
 
 async function fetchCases(root: Root, case_keys: string[]) {
   if (!case_keys.length) return
-  const { data, error } = await root.getCaseObjs({ case_keys })
+  const pushes = pushed(root)
+  const since = pushes.count
+  const { data, hasMore, error } = await root.getCaseObjs({ case_keys })
   if (!data) return console.warn('Cases could not be loaded:', error)
-  // What the answer lacks is gone, or no longer for the user to see.
+  // What a whole answer lacks is gone, or no longer for the user to see.
   const known = Cases(root.casesStore)
   const answered = new Set(data.map((item) => item.case_key))
-  const gone = case_keys.flatMap((key) => (answered.has(key) ? [] : (known.get(key) ?? [])))
+  const isLacking = (key: string) => !hasMore && !answered.has(key) && !pushes.isPushedSince(since, key)
+  const lacking = case_keys.filter(isLacking)
+  const gone = lacking.flatMap((key) => known.get(key) ?? [])
   for (const record of gone) record._loadState = 'NOT_FOUND'
   fileCases(root, gone)
-  await storeAnswer(root, data)
+  await storeAnswer(root, data, since)
 }
 
 const isLoaded = (root: Root, case_key: string) => !!Cases(root.casesStore).get(case_key)?.subject
@@ -229,7 +235,7 @@ export const _cases = rootMixin<CasesStore>()({
       for (const item of [cases].flat()) {
         const record = known.get(item.case_key!, true)
         const { case_key, team_uid, group_uid, date_created, status_weight, priority_weight } = record
-        pushed(this).note(case_key)
+        if (item.subject) pushed(this).note(case_key)
         this.trigger('on-case-update', { team_uid, case_key, date_created, status_weight, priority_weight })
         if (group_uid) this.knownChatThreadGroup(group_uid)
       }

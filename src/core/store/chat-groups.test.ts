@@ -1,6 +1,6 @@
 import { nextTick, watch } from 'vue'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import type { ChatGroup, ChatMember } from '../records/messages'
+import type { ChatGroup, ChatMember, ChatMessage } from '../records/messages'
 import { _messages } from './messages'
 import { testRoot } from './test-root'
 import { emptyUnreads } from './unreads'
@@ -212,6 +212,20 @@ it('leaves nothing to the next person when somebody signs out while a long answe
   await vi.advanceTimersByTimeAsync(10)
   expect(root.chatThreadGroupsStore).toEqual([])
   expect(pushCase).not.toHaveBeenCalled()
+})
+
+it('tells who has joined an open conversation while the connection was away', async () => {
+  const { root, answers } = setUp({
+    'chat-history': { data: [{ group_uid: 'a', msg_id: 1 } as ChatMessage] },
+  })
+  root.pushChatGroup(group('a', ['Tom']))
+  root.groupMessages('a')
+  await vi.advanceTimersByTimeAsync(0)
+  answers['my-chat-groups'] = ({ group_uid }) => ({ data: group_uid ? [group('a', ['Tom', 'Mei'])] : [] })
+  root.trigger('connected')
+  root.groupMessages('a')
+  await vi.advanceTimersByTimeAsync(50)
+  expect(root.knownChatThreadGroup('a')._members).toHaveLength(2)
 })
 
 it('asks for a conversation anew that was removed since it was looked up', async () => {

@@ -1,5 +1,4 @@
 import { unique } from '../list'
-import { LookUp } from '../look-up'
 import type { LoadStates, Page } from '../paged-list'
 import { loadPage, pageOf } from '../paged-list'
 import { perRoot } from '../per-root'
@@ -11,6 +10,8 @@ import type { Root } from '../root'
 import { Pushed } from '../pushed'
 import { rootMixin } from '../root-mixin'
 import { arrangeGroups } from './chat-lists'
+import { interruptThread } from './chat-messages'
+import { groupLookUp } from './group-look-up'
 import { orFail } from './or-fail'
 
 interface PageOptions {
@@ -100,21 +101,6 @@ function derived(received: Partial<ChatGroup>, known?: ChatGroup, me?: string): 
     }),
   }
 }
-
-const groupLookUp = perRoot(
-  (root) =>
-    new LookUp((uids) =>
-      Promise.all(
-        uids.map((group_uid) =>
-          root.getMyChatGroups({
-            group_uid,
-            ...(root.config.isGuestApp && { filters: { createdByUser: true } }),
-          }),
-        ),
-      ),
-    ),
-  (root) => root.chatThreadGroupsStore,
-)
 
 /** Pins that are being removed: merging a conversation again must not remove them twice. */
 const unpinning = perRoot(() => new Set<string>())
@@ -207,14 +193,17 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
       if (query.group_uid === routeWord) return nothing
       if (!this.wsConnected) return { ...nothing, error: 'Not connected' }
       const load = async () => {
+        const pushes = pushed(this)
+        const since = pushes.count
         const reply = await this.wsApi('my-chat-groups', query)
         if (reply.error) console.warn('Conversations could not be loaded:', reply.error)
         else {
           const ofUser = this.chatThreadGroupsStore
           // Somebody may sign out between two pieces.
           const isOurs = () => ofUser === this.chatThreadGroupsStore
-          await pushed(this).store(
+          await pushes.store(
             reply.data ?? [],
+            since,
             ({ group_uid }) => group_uid!,
             (groups) => isOurs() && this.pushChatGroup(groups),
           )
@@ -248,6 +237,7 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
     },
 
     _chatRemoveGroup(group_uid) {
+      interruptThread(this, group_uid)
       ChatThreadGroups(this.chatThreadGroupsStore).remove(group_uid)
       arrangeGroups(this)
     },
@@ -321,7 +311,7 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
       if (!group?.group_uid) return
       this.trigger('force-image-update', group.group_uid)
       this.pushChatGroup(group)
-      pushed(this).note(group.group_uid)
+      if (group.members) pushed(this).note(group.group_uid)
     },
 
     'on-chat-last-read'(mark) {

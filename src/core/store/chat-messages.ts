@@ -4,8 +4,10 @@ import type { DataOf, Envelope, PushHandlers, ReplyOf } from '../protocol'
 import type { ChatPushes, ChunkQuery } from '../protocol/messages'
 import type { AttachedMedia, ChatMessage, MessageBody, MessageMeta } from '../records/messages'
 import { ChatThreadGroups, CUSTOM_MSG_TYPES, ThreadContent } from '../records/messages'
+import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
 import { processHtmlTags, processText } from '../text'
+import { groupLookUp } from './group-look-up'
 import { orFail } from './or-fail'
 import { Threads } from './thread-engine'
 
@@ -88,6 +90,7 @@ const threads = perRoot(
         group.last_msg_id = message.msg_id
         if (!group.last_chats?.[0]) group.last_chats = [message]
       },
+      refresh: (group_uid) => void groupLookUp(root).load([group_uid]),
       deliver: ({ group_uid, send_from_team, key, body: { message, meta, type } }) =>
         root.wsApi('send-chat-message', {
           group_uid: group_uid!,
@@ -101,6 +104,9 @@ const threads = perRoot(
   },
   (root) => root.chatThreadMessageStore,
 )
+
+/** The user no longer follows this conversation, and may do so again later. */
+export const interruptThread = (root: Root, group_uid: string): void => threads(root).interrupt(group_uid)
 
 export const _chatMessages = rootMixin<ChatMessagesStore>()({
   data: () => ({ chatThreadMessageStore: {}, searchChatThreadMessageStore: {}, groupMessagesSynced: {} }),

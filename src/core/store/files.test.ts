@@ -35,6 +35,15 @@ describe('the page of a bucket', () => {
     expect(sentData('files-list')).toEqual(Array(2).fill({ bucket: 'ward', opts: query }))
   })
 
+  it('holds after a reconnect what others have added meanwhile', async () => {
+    const { root, answers } = setUp({ 'files-list': { data: [file('a', 1)] } })
+    await root.getFiles('ward')
+    answers['files-list'] = { data: [file('b', 2), file('a', 1)] }
+    root.trigger('connected')
+    await settled()
+    expect(root.knownFiles('ward')).toHaveLength(2)
+  })
+
   it('is not asked for again while it is drawn, when it was refused, but on the next connection', async () => {
     vi.spyOn(console, 'warn').mockImplementation(() => {})
     const { root, sentData, answers } = setUp()
@@ -96,10 +105,14 @@ it.each([
   await expect(upload).rejects.toThrow(message)
 })
 
-it('an upload without a connection fails in words for people', async () => {
-  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
-  const upload = setUp().root.uploadFile({ bucket: 'ward', name: 'a.png', dataURI: 'data:,' })
-  await expect(upload).rejects.toThrow('Upload Failed, please try again')
+it('an upload that never reaches the server says so in plain words, unless it was given up', async () => {
+  vi.stubGlobal('fetch', async () => {
+    throw new TypeError('Failed to fetch')
+  })
+  const upload = (signal?: AbortSignal) =>
+    setUp().root.uploadFile({ bucket: 'ward', name: 'a.png', dataURI: 'data:,' }, signal)
+  await expect(upload()).rejects.toThrow('Upload Failed, please try again')
+  await expect(upload(AbortSignal.abort())).rejects.toMatchObject({ name: 'AbortError' })
 })
 
 it('an upload gives the stored file and loads the open page of its bucket again', async () => {

@@ -66,6 +66,8 @@ export const _files = rootMixin<FilesStore>()({
       for (const page of this.bucketObjStore) {
         const request = lastRequest(page)
         if (request?.refused) void this.getFiles(page.bucket, request.query)
+        // Nobody has told what others added while the connection was away.
+        else this._filesRefresh(page.bucket)
       }
     })
   },
@@ -134,8 +136,9 @@ export const _files = rootMixin<FilesStore>()({
         },
         body: JSON.stringify(file),
         signal,
-      }).catch((failure: unknown) => {
-        throw signal?.aborted ? failure : new Error(uploadFailed, { cause: failure })
+      }).catch((cause: unknown) => {
+        signal?.throwIfAborted()
+        throw new Error(uploadFailed, { cause })
       })
       if (response.status === 413) throw new Error('File Too Large', { cause: 413 })
       const answer = (await response.json().catch(() => ({}))) as Envelope<FileObj>

@@ -140,7 +140,7 @@ export const _orgs = rootMixin<OrgRecordsStore>()({
 
   created() {
     this.when(this, 'connected', async () => {
-      lookUp(this).retry((uid) => KnownOrgs(this.knownOrgStore).get(uid)?._loadState === 'LOAD')
+      lookUp(this).retry((uid) => KnownOrgs(this.knownOrgStore).get(uid)?._loadState !== 'OK')
       if (this.config.isGuestApp) return
       await this.getMyOrgs()
       await this.getOrgPosts()

@@ -94,8 +94,10 @@ describe('access', () => {
   })
 
   it('asks the server what is left after a retraction; a lost answer changes nothing until the next connection', async () => {
-    const { root, push, answers, sentData } = setUp()
-    push('patient-push', harold())
+    const { root, push, answers, sentData } = setUp({ 'get-patient': { data: [harold()] } })
+    root.knownPatient('harold')
+    await vi.advanceTimersByTimeAsync(50)
+    answers['get-patient'] = { error: 'The connection was lost' }
     push('patient-retract', 'harold')
     await vi.advanceTimersByTimeAsync(50)
     expect(root.knownPatient('harold').first_name).toBe('Harold')
@@ -103,7 +105,7 @@ describe('access', () => {
     answers['get-patient'] = { data: [] }
     root.trigger('connected')
     await vi.advanceTimersByTimeAsync(50)
-    expect(sentData('get-patient')).toHaveLength(2)
+    expect(sentData('get-patient')).toHaveLength(3)
     expect(root.knownPatient('harold')).toMatchObject({ first_name: '', _loadState: 'NOT_FOUND' })
     expect(root.myPatientsSkel).toEqual([])
   })
@@ -119,6 +121,35 @@ it('asks once for the patients that a page looks up, and not again for refused o
   expect(sentData('get-patient')).toEqual([{ patient_uid: ['harold', 'ines'] }])
   expect(look().map((patient) => patient._loadState)).toEqual(['OK', 'NOT_FOUND', 'OK'])
   expect(root.myPatientsSkel).toEqual([])
+})
+
+it('brings a card up to date that is opened again after the connection was away', async () => {
+  const { root, answers } = setUp({ 'get-patient': { data: [harold({ clinical_info: 'No allergies' })] } })
+  const open = async () => {
+    root.knownPatient('harold')
+    await vi.advanceTimersByTimeAsync(50)
+    return root.knownPatient('harold').clinical_info
+  }
+  await open()
+  answers['get-patient'] = { data: [harold()] }
+  expect(await open()).toBe('No allergies')
+  root.trigger('connected')
+  expect(await open()).toBe('Penicillin: anaphylaxis.')
+})
+
+it('keeps what is pushed while an older answer is on its way, and asks once more', async () => {
+  const { root, push, answers, sentData } = setUp()
+  answers['get-patient'] = () => {
+    answers['get-patient'] = { data: [harold()] }
+    push('patient-push', harold())
+    return { data: [harold({ clinical_info: 'No allergies' })] }
+  }
+  root.knownPatient('harold')
+  await vi.advanceTimersByTimeAsync(50)
+  expect(root.knownPatient('harold').clinical_info).toBe('Penicillin: anaphylaxis.')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(root.knownPatient('harold')._loadState).toBe('OK')
+  expect(sentData('get-patient')).toHaveLength(2)
 })
 
 it('wakes no view when the server says the same again', async () => {

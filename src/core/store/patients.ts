@@ -15,6 +15,7 @@ import type {
 import type { PatientLevel, PatientObj, PatientSkel } from '../records/patients'
 import { normalisePatientLevel, PatientObjs, PatientSkels } from '../records/patients'
 import type { Root } from '../root'
+import { Pushed } from '../pushed'
 import { rootMixin } from '../root-mixin'
 import type { PatientCareStore } from './patient-care'
 import { _patientCare } from './patient-care'
@@ -45,13 +46,14 @@ interface PatientRecordsStore extends PushHandlers<PatientPushes> {
   /** One page of the user's patients. A page that was loaded before is not asked for again unless forced. */
   getMyPatients(query: PatientsQuery, options?: { forceFetch?: boolean }): Promise<Page<PatientCursor>>
   getMyPatientsTags(): Promise<void>
-  /** The record at once; its fields fill in when the server answers. */
+  /** The record at once; its fields follow when the server answers. */
   knownPatient(patient_uid: string, refreshReadOnly?: boolean): PatientObj
   /** Asks for these patients in any case and settles when the answer is stored. */
   syncKnownPatients(uids: string | string[]): Promise<void>
   /** Joins the marks of 500 ms. */
   markPatientRead(patient_uid: string, readType: PatientReadType): void
   markPatientsRead(patient_uids: string[], readType?: PatientReadType): Promise<Envelope>
+  /** Of these three, refusals are shown. */
   patientAddTag(tagging: { tag: string; patient_uid: string }): Promise<Envelope>
   patientRemoveTag(tagging: { tag: string; patient_uid: string }): Promise<Envelope>
   patientsDeleteTag(payload: { tag: string }): Promise<Envelope>
@@ -108,19 +110,41 @@ function store(root: Root, received: PatientRecord[], { fetched }: { fetched: bo
   entries.upsert(newEntries, 'COMPARE')
 }
 
+const pushed = perRoot(
+  () => new Pushed(),
+  (root) => root.patientObjStore,
+)
+
 const lookUp = perRoot(
   (root) =>
     new LookUp(async (uids) => {
       const ofUser = root.patientObjStore
+      const pushes = pushed(root)
+      const since = pushes.count
       const { data, error } = await root.wsApi('get-patient', { patient_uid: uids })
-      if (!data) return console.warn('Patients could not be loaded:', error)
-      if (ofUser !== root.patientObjStore) return
-      store(root, data, { fetched: true })
+      if (!data) {
+        console.warn('Patients could not be loaded:', error)
+        // A retraction may wait for this answer.
+        return false
+      }
+      if (ofUser !== root.patientObjStore) return undefined
+      const isOvertaken = (uid: string) => pushes.isPushedSince(since, uid)
+      const current = data.filter((patient) => !isOvertaken(patient.patient_uid))
+      store(root, current, { fetched: true })
       const found = new Set(data.map((patient) => patient.patient_uid))
-      for (const uid of uids) if (!found.has(uid)) forget(root, uid)
+      for (const uid of uids) if (!found.has(uid) && !isOvertaken(uid)) forget(root, uid)
+      // The answer may be older than the push, which may hold less than a whole card.
+      void root.syncKnownPatients(uids.filter(isOvertaken))
+      return true
     }),
   (root) => root.patientObjStore,
 )
+
+async function showRefusal(root: Root, request: Promise<Envelope>): Promise<Envelope> {
+  const reply = await request
+  root.succeeded(reply)
+  return reply
+}
 
 /** Read-only patients whose refresh is on its way. */
 const refreshing = perRoot(() => new Set<string>())
@@ -169,7 +193,7 @@ export const _patients = rootMixin<PatientRecordsStore>()({
     this.when(this, 'connected', () => {
       // Pages from before the connection was lost may have missed changes.
       this.patientsLoadStates = {}
-      lookUp(this).retry((uid) => PatientObjs(this.patientObjStore).get(uid)?._loadState === 'LOAD')
+      lookUp(this).retry((uid) => PatientObjs(this.patientObjStore).get(uid)?._loadState !== 'OK')
     })
   },
 
@@ -181,10 +205,13 @@ export const _patients = rootMixin<PatientRecordsStore>()({
     getMyPatients(query, { forceFetch = false } = {}) {
       const ofUser = this.patientObjStore
       const load = async () => {
+        const pushes = pushed(this)
+        const since = pushes.count
         const reply = await this.wsApi('my-patients', query)
         if (reply.error) console.error('The patient list could not be loaded:', reply.error)
         else if (ofUser === this.patientObjStore) {
-          this.pushPatient(reply.data ?? [])
+          const isCurrent = ({ patient_uid }: PatientRecord) => !pushes.isPushedSince(since, patient_uid)
+          this.pushPatient((reply.data ?? []).filter(isCurrent))
           this.wsCompleted('my-patients')
         }
         return pageOf(
@@ -210,8 +237,9 @@ export const _patients = rootMixin<PatientRecordsStore>()({
     knownPatient(patient_uid, refreshReadOnly) {
       const patient = PatientObjs(this.patientObjStore).get(patient_uid, true)
       const underway = refreshing(this)
-      if (patient._loadState === 'LOAD') lookUp(this).want(patient_uid)
-      else if (refreshReadOnly && patient.level === 'READ_ONLY' && !underway.has(patient_uid)) {
+      // Asks once on each connection: what changed while it was away must not stay wrong on the card.
+      lookUp(this).want(patient_uid)
+      if (refreshReadOnly && patient.level === 'READ_ONLY' && !underway.has(patient_uid)) {
         underway.add(patient_uid)
         void this.syncKnownPatients(patient_uid).finally(() => underway.delete(patient_uid))
       }
@@ -240,7 +268,7 @@ export const _patients = rootMixin<PatientRecordsStore>()({
 
     patientAddTag(tagging) {
       if (!this.myPatientsTags.includes(tagging.tag)) this.myPatientsTags.push(tagging.tag)
-      return this.wsApi('patient-add-tag', tagging)
+      return showRefusal(this, this.wsApi('patient-add-tag', tagging))
     },
 
     patientRemoveTag(tagging) {
@@ -248,16 +276,17 @@ export const _patients = rootMixin<PatientRecordsStore>()({
         (entry) => entry.patient_uid !== tagging.patient_uid && entry.tags.includes(tagging.tag),
       )
       if (!usedElsewhere) this.myPatientsTags = this.myPatientsTags.filter((tag) => tag !== tagging.tag)
-      return this.wsApi('patient-remove-tag', tagging)
+      return showRefusal(this, this.wsApi('patient-remove-tag', tagging))
     },
 
     patientsDeleteTag(payload) {
       this.myPatientsTags = this.myPatientsTags.filter((tag) => tag !== payload.tag)
-      return this.wsApi('patients-delete-tag', payload)
+      return showRefusal(this, this.wsApi('patients-delete-tag', payload))
     },
 
     'on-patient-push'(patients) {
       this.pushPatient(patients)
+      for (const patient of [patients].flat()) pushed(this).note(patient.patient_uid)
     },
 
     'on-patient-retract'(uids) {

@@ -103,6 +103,9 @@ const threads = perRoot(
   (root) => root.teamThreadMessageStore,
 )
 
+/** The user no longer follows the chat of this team, and may do so again later. */
+export const interruptTeamThread = (root: Root, team_uid: string): void => threads(root).interrupt(team_uid)
+
 export const teamMessages = rootMixin<TeamMessagesStore>()({
   data: () => ({ teamThreadMessageStore: {}, searchTeamThreadMessageStore: {}, teamMessagesSynced: {} }),
 

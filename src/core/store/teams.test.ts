@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { TeamRecord } from '../protocol/teams'
 import type { CaseRecord } from '../records/cases'
 import { Cases } from '../records/cases'
+import type { TeamMessage } from '../records/messages'
 import type { TeamLevel } from '../records/teams'
 import { _cases } from './cases'
 import { _teams } from './teams'
@@ -97,6 +98,24 @@ describe('team records', () => {
       myActive: false,
       notifications: { notify: 'NO' },
     })
+  })
+
+  it('never lets messages follow older ones when the user comes back to a team', async () => {
+    const message = (msg_id: number) => ({ team_uid: 'icu', msg_id, body: {} }) as TeamMessage
+    const { root, push, answers } = setUp({ 'team-message-history': { data: [message(1), message(2)] } })
+    const ids = () => root.teamThreadMessageStore.icu!.map(({ msg_id }) => msg_id)
+    push('team-push', { ...team('icu', { amelia: 'MEMBER' }), last_msg_id: 2 })
+    root.teamMessages('icu')
+    await vi.advanceTimersByTimeAsync(0)
+    push('team-push', { ...team('icu', { amelia: 'MEMBER_INACTIVE' }), last_msg_id: 3 })
+
+    push('new-team-message', message(90))
+    push('team-push', { ...team('icu', { amelia: 'MEMBER' }), last_msg_id: 90 })
+    expect(ids()).toEqual([1, 2])
+    answers['team-message-history'] = { data: [message(89), message(90)] }
+    root.teamMessages('icu')
+    await vi.advanceTimersByTimeAsync(0)
+    expect(ids()).toEqual([89, 90])
   })
 
   it('gives the team on the screen, and the awaited one after the stores were emptied', async () => {

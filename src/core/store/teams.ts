@@ -10,7 +10,7 @@ import type { TeamCasesStore } from './team-cases'
 import { _teamCases } from './team-cases'
 import type { TeamLevelsStore } from './team-levels'
 import { _teamLevels } from './team-levels'
-import { teamMessages } from './team-messages'
+import { interruptTeamThread, teamMessages } from './team-messages'
 
 interface TeamRecordsStore extends PushHandlers<TeamPushes> {
   /** The user's teams and every other one that was shown. */
@@ -55,7 +55,8 @@ interface TeamRecordsStore extends PushHandlers<TeamPushes> {
 /** Teams, their members, labels and settings, and what they do with their cases. */
 export interface TeamsStore extends TeamRecordsStore, TeamLevelsStore, TeamCasesStore {}
 
-const memberLevels = ['ADMIN', 'ADMIN_INACTIVE', 'MEMBER', 'MEMBER_INACTIVE']
+const activeLevels = ['ADMIN', 'MEMBER']
+const memberLevels = [...activeLevels, 'ADMIN_INACTIVE', 'MEMBER_INACTIVE']
 
 const teamLookUp = perRoot(
   (root) =>
@@ -129,8 +130,14 @@ export const _teams = rootMixin<TeamRecordsStore>()({
     },
 
     pushTeam(teams) {
+      const known = KnownTeams(this.knownTeamsStore)
       const list = [teams].flat().map((team) => this.teamMutate(team))
-      KnownTeams(this.knownTeamsStore).upsert(list, 'COMPARE')
+      for (const { team_uid, myLevel } of list) {
+        const tookPart = activeLevels.includes(known.get(team_uid)?.myLevel ?? '')
+        if (tookPart && myLevel !== undefined && !activeLevels.includes(myLevel ?? ''))
+          interruptTeamThread(this, team_uid)
+      }
+      known.upsert(list, 'COMPARE')
       const awaited = this.preloadTeamObj?.team_uid
       if (list.some((team) => team.team_uid === awaited)) this.preloadTeamObj = this.knownTeam(awaited)
     },

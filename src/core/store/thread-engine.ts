@@ -21,6 +21,8 @@ interface ThreadKind<M extends ThreadMessage> {
   /** The id of the thread's newest message, as far as it is known. */
   newestId(uid: string): number
   raiseNewest(uid: string, message: M): void
+  /** Whatever is known of the thread itself may be outdated too. */
+  refresh?(uid: string): void
   deliver(message: M): Promise<Envelope>
 }
 
@@ -52,8 +54,8 @@ const resendAction = (uid: string, key: number) => `resend:${uid}:${key}`
 export class Threads<M extends ThreadMessage> {
   private readonly runs = new WeakMap<object, Run<M>>()
   private readonly actions = useActiveEnabledActions()
-  /** Threads in which corrections may have been missed while the connection was lost. */
-  private outdated = new Set<string>()
+  /** Threads in which corrections may have been missed. */
+  private readonly outdated = new Set<string>()
 
   private readonly lookUp = new LookUp((keys) =>
     Promise.all(
@@ -79,11 +81,17 @@ export class Threads<M extends ThreadMessage> {
     this.kind.records(this.list(uid)).upsert(unsent)
   }
 
-  /** Messages and corrections may have been missed while the connection was lost. */
+  /** From here on messages and corrections may be missed: what is pushed later must not follow the list. */
+  interrupt(uid: string): void {
+    const list = this.kind.lists[uid]
+    if (list) this.runOf(list).complete = !this.lastId(list)
+    this.outdated.add(uid)
+  }
+
+  /** Every thread may have missed something while the connection was lost. */
   reconnected(): void {
-    const { lists } = this.kind
-    for (const list of Object.values(lists)) this.runOf(list).complete = !this.lastId(list)
-    this.outdated = new Set([...Object.keys(lists), ...Object.keys(this.kind.singles)])
+    const { lists, singles } = this.kind
+    for (const uid of [...Object.keys(lists), ...Object.keys(singles)]) this.interrupt(uid)
     this.lookUp.retry((key) => {
       const [uid = '', id] = key.split(':')
       return uid in lists && !this.find(uid, Number(id))
@@ -127,6 +135,7 @@ export class Threads<M extends ThreadMessage> {
         const joined = this.join(uid, list, chunk)
         run.complete = aroundMsgId ? run.complete && joined : true
         if (this.outdated.delete(uid)) {
+          this.kind.refresh?.(uid)
           void this.recheck(uid, list, joined && aroundMsgId ? this.lastId(list) + 1 : lowestId(chunk))
         }
         if (isLatest()) this.kind.synced[uid] = true

@@ -1,3 +1,4 @@
+import { nextTick, watch } from 'vue'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import type { BusEvent } from '../event-bus'
 import { persist } from '../persist'
@@ -137,6 +138,26 @@ it('loads profile and settings at every connection and reactivates the account',
   expect(root.userObj).toMatchObject({ ...amelia, fullName: 'Amelia Forde', deactivated: false })
   expect(root.userSettings.notifications?.sound).toBe('chime')
   expect(sentData('reactivate-user')).toEqual([false])
+})
+
+it('wakes no view when a reconnect brings the same profile and settings', async () => {
+  const { root } = signedIn({
+    'my-profile': {
+      data: { ...amelia, first_name: 'Amelia', locations: [], user_attr: { focusMode: true } },
+    },
+    'user-settings': { data: { notifications: { sound: 'chime' } } },
+  })
+  const connect = async () => {
+    const ready = new Promise((resolve) => root.when(root, 'user-obj-ready', resolve))
+    root.trigger('connected')
+    await ready
+    await nextTick()
+  }
+  await connect()
+  const draw = vi.fn()
+  watch(() => [root.userObj, root.userAttr, root.userSettings], draw)
+  await connect()
+  expect(draw).not.toHaveBeenCalled()
 })
 
 it('ends when its own session expires, not with that of another device', () => {

@@ -13,6 +13,7 @@ import type {
   UserSettings,
 } from '../records/own-user'
 import { joinNames } from '../records/people'
+import { sameContent } from '../records/upsertable'
 import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
 import { readStoredSession, writeStoredSession } from '../stored-session'
@@ -87,6 +88,11 @@ async function detectMsTeams(root: Root) {
   root.listenMicrosoftThemeChanges()
   await root.userAzureBotSync()
 }
+
+const withFeatures = (attributes?: Partial<UserAttr>): UserAttr => ({
+  ...attributes,
+  features: attributes?.features ?? [],
+})
 
 const setAttribute = (root: Root, key: string, value: unknown) =>
   root.updateUserAttrStore({ ...toRaw(root.userAttrStore), [key]: value })
@@ -173,9 +179,15 @@ export const _user = rootMixin<OwnUserStore>()({
 
   methods: {
     setUserObj(user) {
-      this.userObjStore = { ...toRaw(this.userObjStore), ...user }
-      this.userLocationsStore = this.userObjStore.locations ?? []
-      this.updateUserAttrStore(this.userObjStore.user_attr)
+      const before = toRaw(this.userObjStore)
+      const merged: OwnUser = { ...before, ...user }
+      merged.user_attr = withFeatures(merged.user_attr)
+      // Nearly every view reads the own user: only news may wake them.
+      if (!sameContent(merged, before)) {
+        this.userObjStore = merged
+        this.userLocationsStore = merged.locations ?? []
+        this.updateUserAttrStore(merged.user_attr)
+      }
 
       const { user_uid, token, approved, validated, registrationStatus, user_attr } = this.userObj
       const { userObj: _, ...session } = toRaw(this.lastLogin) ?? {}
@@ -189,7 +201,7 @@ export const _user = rootMixin<OwnUserStore>()({
     },
 
     updateUserAttrStore(attributes) {
-      const all: UserAttr = { ...attributes, features: attributes?.features ?? [] }
+      const all = withFeatures(attributes)
       this.userAttrStore = all
       this.userObjStore = { ...toRaw(this.userObjStore), user_attr: all }
     },
@@ -227,7 +239,7 @@ export const _user = rootMixin<OwnUserStore>()({
 
     async userSettingsSync() {
       const { data } = await this.wsApi('user-settings')
-      if (data) this.userSettingsStore = data
+      if (data && !sameContent(data, this.userSettingsStore)) this.userSettingsStore = data
     },
 
     async updateUserSettings(settings) {

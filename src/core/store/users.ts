@@ -88,10 +88,13 @@ const userLookUp = perRoot(
     return new LookUp(async (uids) => {
       const inNetwork = uids.filter((uid) => !known.get(uid)?._transient)
       if (!inNetwork.length) return
+      const pushes = pushed(root)
+      const since = pushes.count
       const { data, error } = await root.getContactObjs(inNetwork)
       if (error) console.warn('People could not be loaded:', error)
-      await pushed(root).store(
+      await pushes.store(
         data ?? [],
+        since,
         ({ user_uid }) => user_uid!,
         (people) => known.upsert(people, 'COMPARE'),
       )
@@ -143,7 +146,9 @@ export const _users = rootMixin<UsersStore>()({
       return this.knownUserStore
     },
     myContacts() {
-      return this.myContactsStore.map((uid) => this.knownUser(uid)).filter((user) => user.last_name)
+      // All of them are on their way already; looking each up would make thousands of empty records.
+      const known = KnownUsers(this.knownUserStore)
+      return this.myContactsStore.flatMap((uid) => known.get(uid) ?? []).filter((user) => user.last_name)
     },
     myTeamContacts() {
       const ownTeams = this.myTeams.filter((team) => ownLevels.includes(team.myLevel ?? ''))
@@ -288,7 +293,7 @@ export const _users = rootMixin<UsersStore>()({
 
     'on-update-contact'(user) {
       KnownUsers(this.knownUserStore).upsert(user, 'COMPARE')
-      if (user.user_uid) pushed(this).note(user.user_uid)
+      if (user.user_uid && user.first_name) pushed(this).note(user.user_uid)
     },
 
     'on-remove-contact'(uid) {
