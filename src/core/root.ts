@@ -17,6 +17,7 @@ import type { BuildInfo } from './build-info'
 import type { Config } from './config'
 import type { EventBus } from './event-bus'
 import type { persist } from './persist'
+import type { DataOf } from './protocol'
 import type { CallsStore } from './store/calls'
 import type { CasesStore } from './store/cases'
 import type { ConnectionStore } from './store/connection'
@@ -96,6 +97,8 @@ export interface Root
     AppSharedStore,
     Partial<MainOnly> {
   $prompt: PromptService
+  /** Describes where on the page something happened; there once the activity logger has started. */
+  getQeData?(event: Pick<Event, 'type' | 'target'>): { logPayload: DataOf<'qe-log'> }
 }
 
 /** The root store of the main app. */

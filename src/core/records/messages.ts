@@ -15,7 +15,7 @@ export interface ChatMember {
 /** What an upload or a recording gives to a thread. */
 export interface AttachedMedia {
   files?: Partial<FileObj>[]
-  note?: string
+  note?: string | null
 }
 
 export interface MessageMeta {

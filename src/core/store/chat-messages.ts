@@ -5,7 +5,7 @@ import type { ChatPushes, ChunkQuery } from '../protocol/messages'
 import type { AttachedMedia, ChatMessage, MessageBody, MessageMeta } from '../records/messages'
 import { ChatThreadGroups, CUSTOM_MSG_TYPES, ThreadContent } from '../records/messages'
 import { rootMixin } from '../root-mixin'
-import { processText } from '../text'
+import { processHtmlTags, processText } from '../text'
 import { orFail } from './or-fail'
 import { Threads } from './thread-engine'
 
@@ -57,7 +57,8 @@ export interface ChatMessagesStore extends PushHandlers<ThreadPushes> {
   ): Promise<Envelope | undefined>
   /** Fails when the server refuses. */
   editChatMessage(group_uid: string, msg_id: number, body: MessageBody): Promise<Envelope>
-  sendChatMedia(group_uid: string, media: AttachedMedia, team_uid?: string): Promise<void>
+  /** Whether the server has taken it; a refusal is shown. */
+  sendChatMedia(group_uid: string, media: AttachedMedia, team_uid?: string): Promise<boolean>
   sendSharePatient(group_uid: string, patient_uid: string | string[]): Promise<void>
   sendLogs(
     group_uid: string,
@@ -169,8 +170,11 @@ export const _chatMessages = rootMixin<ChatMessagesStore>()({
     },
 
     async sendChatMedia(group_uid, media, team_uid) {
-      const reply = await this.wsApi('send-chat-media', { group_uid, media, team_uid })
-      if (this.succeeded(reply)) await this.ifChatHiddenUnhide(group_uid)
+      const note = media.note && processHtmlTags(media.note)
+      const reply = await this.wsApi('send-chat-media', { group_uid, media: { ...media, note }, team_uid })
+      if (!this.succeeded(reply)) return false
+      void this.ifChatHiddenUnhide(group_uid)
+      return true
     },
 
     async sendSharePatient(group_uid, patient_uid) {

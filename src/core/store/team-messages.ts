@@ -7,7 +7,7 @@ import { TeamThreadContent } from '../records/messages'
 import { KnownTeams } from '../records/teams'
 import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
-import { processText } from '../text'
+import { processHtmlTags, processText } from '../text'
 import type { SendOptions } from './chat-messages'
 import { orFail } from './or-fail'
 import { Threads } from './thread-engine'
@@ -42,7 +42,8 @@ export interface TeamMessagesStore extends PushHandlers<TeamChatPushes> {
   ): Promise<Envelope | undefined>
   /** Fails when the server refuses. */
   editTeamMessage(team_uid: string, msg_id: number, body: MessageBody): Promise<Envelope>
-  sendTeamMedia(team_uid: string, media: AttachedMedia): Promise<void>
+  /** Whether the server has taken it; a refusal is shown. */
+  sendTeamMedia(team_uid: string, media: AttachedMedia): Promise<boolean>
   sendTeamSharePatient(team_uid: string, patient_uid: string | string[]): Promise<void>
 
   markTeamMessagesRead(team_uid: string): void
@@ -159,7 +160,8 @@ export const teamMessages = rootMixin<TeamMessagesStore>()({
     },
 
     async sendTeamMedia(team_uid, media) {
-      this.succeeded(await this.wsApi('send-team-media', { team_uid, media }))
+      const note = media.note && processHtmlTags(media.note)
+      return this.succeeded(await this.wsApi('send-team-media', { team_uid, media: { ...media, note } }))
     },
 
     async sendTeamSharePatient(team_uid, patient_uid) {

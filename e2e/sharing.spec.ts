@@ -1,0 +1,100 @@
+import { readFileSync } from 'node:fs'
+import type { Page } from '@playwright/test'
+import { uidOf } from '../sandbox/uid'
+import { expect, rootOf, test } from './fixtures'
+
+const thread = (name: string) => `/messages/${uidOf(`group:${name}`)}`
+const [film, gas] = ['Chest film.jpg', 'Gas 0755.pdf']
+const sample = (name: string) => readFileSync(`sandbox/samples/${name}`)
+
+const newest = (page: Page) => page.getByTestId('thread').locator('.msg-item').last()
+
+async function option(page: Page, name: string) {
+  await page.getByTestId('action:toggle-options').click()
+  await page.getByTestId(`action:${name}`).click()
+}
+
+/** As from another program, wherever the focus is. */
+const paste = (page: Page, name: string, type: string) =>
+  page.evaluate(
+    ({ bytes, name, type }) => {
+      const clipboardData = new DataTransfer()
+      clipboardData.items.add(new File([new Uint8Array(bytes)], name, { type }))
+      const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+      document.activeElement!.dispatchEvent(event)
+    },
+    { bytes: [...sample(name)], name, type },
+  )
+
+/** A microphone that hears one tone. */
+const hum = (page: Page) =>
+  page.evaluate(() => {
+    navigator.mediaDevices.getUserMedia = async () => {
+      const context = new AudioContext()
+      const tone = context.createOscillator()
+      const room = context.createMediaStreamDestination()
+      tone.connect(room)
+      tone.start()
+      return room.stream
+    }
+  })
+
+test('a picture, a document and a voice note reach the others as they were', async ({ openAs, sandbox }) => {
+  const amelia = await openAs('amelia', thread('ward-7b'))
+  const tom = await openAs('tom', thread('ward-7b'))
+  const shared = () => sandbox.world.messages.get(uidOf('group:ward-7b'))!.at(-1)!.body.attachedMedia!
+  const content = (index: number) => sandbox.world.media.get(`media/${shared()[index]!.file_uid}`)!.bytes
+
+  await expect(newest(amelia)).toBeVisible()
+  await paste(amelia, film, 'image/jpeg')
+  const dialog = amelia.getByTestId('file-upload')
+  await expect(dialog.getByRole('img', { name: film })).toBeVisible()
+  const chooser = amelia.waitForEvent('filechooser')
+  await dialog.getByTestId('action:add-file').click()
+  await (await chooser).setFiles(`sandbox/samples/${gas}`)
+  await expect(dialog).toContainText('2 of 8 maximum files added')
+  await dialog.getByTestId('input:note').fill('pCO2 <b> 71, film after drain')
+  await dialog.getByTestId('action:upload').click()
+  await expect(dialog).toHaveCount(0)
+  for (const page of [amelia, tom]) await expect(newest(page)).toContainText('pCO2 <b> 71, film after drain')
+  expect([content(0), content(1)].map((bytes) => Buffer.from(bytes))).toEqual([sample(film), sample(gas)])
+
+  await hum(amelia)
+  await option(amelia, 'Record Audio')
+  const recorder = amelia.getByTestId('record-audio')
+  await recorder.getByTestId('action:record').click()
+  await expect(recorder).toContainText('00:01')
+  // Whatever is being said is finished first.
+  await recorder.getByTestId('action:upload').click()
+  await expect(recorder).toHaveCount(0)
+  await expect(newest(tom)).toContainText('Uploaded 1 file')
+  expect(shared()[0]).toMatchObject({ name: 'audio_recording.wav', mime: 'audio/wav' })
+  const seconds = await tom.evaluate(
+    async (sound) => (await new AudioContext().decodeAudioData(new Uint8Array(sound).buffer)).duration,
+    [...content(0)],
+  )
+  expect(seconds).toBeGreaterThan(0.9)
+})
+
+test('an upload that is left behind ends, and says so', async ({ openAs, sandbox }) => {
+  const page = await openAs('amelia', thread('ward-7b'))
+  const counts = () =>
+    ['ward-7b', 'leila'].map((name) => sandbox.world.messages.get(uidOf(`group:${name}`))!.length)
+  const before = counts()
+  await option(page, 'Share Media')
+  await page.getByTestId('input:drop-zone').setInputFiles(`sandbox/samples/${gas}`)
+  let release = () => {}
+  const held = new Promise<void>((resolve) => (release = resolve))
+  await page.route('**/api/upload', async (route) => {
+    await held
+    await route.continue()
+  })
+  await page.getByTestId('action:upload').click()
+  await expect(page.getByLabel('Uploading')).toBeVisible()
+  await (await rootOf(page)).evaluate((root, path) => root.$router.push(path), thread('leila'))
+  await expect(page.getByText('Upload cancelled')).toBeVisible()
+  await expect(page.getByTestId('file-upload')).toHaveCount(0)
+  release()
+  await expect(newest(page)).toBeVisible()
+  expect(counts()).toEqual(before)
+})

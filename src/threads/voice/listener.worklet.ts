@@ -1,0 +1,26 @@
+/** The part of the browser's scope for sound that is used here. */
+declare class AudioWorkletProcessor {
+  readonly port: MessagePort
+}
+declare function registerProcessor(name: string, processor: new () => AudioWorkletProcessor): void
+
+/** Hands on what the microphone hears, until any message comes; the answer to that is the last one. */
+class Listener extends AudioWorkletProcessor {
+  private isListening = true
+
+  constructor() {
+    super()
+    this.port.onmessage = () => {
+      this.isListening = false
+      this.port.postMessage(null)
+    }
+  }
+
+  process([input]: Float32Array[][]) {
+    const heard = input?.[0]?.slice()
+    if (heard && this.isListening) this.port.postMessage(heard, [heard.buffer])
+    return this.isListening
+  }
+}
+
+registerProcessor('listener', Listener)
