@@ -4,7 +4,7 @@ import { whenTrigger } from '@/core/event-bus'
 import type { MainRoot } from '@/core/root'
 import { sanitizeHTML } from '@/core/sanitize'
 
-/** Mounts one component below a root that has these members and real slices. */
+/** Mounts one component below a root that has these members and real slices. `$…` are there for every component. */
 export function mount<P extends object>(
   component: Component,
   given: P,
@@ -29,6 +29,8 @@ export function mount<P extends object>(
     render: () => h(component, { ...props }, slots),
   })
   app.config.globalProperties.$shtml = sanitizeHTML
+  for (const [name, member] of Object.entries(members))
+    if (name.startsWith('$')) app.config.globalProperties[name] = member
   app.directive('tooltip', {})
   const root = app.mount(element) as unknown as MainRoot
   return { app, root, props, element }

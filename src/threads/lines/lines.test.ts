@@ -89,6 +89,38 @@ test.each([
   expect(quote.text().includes('neglect')).toBe(isShown)
 })
 
+const inRespiratoryChat = { path: '/teams/resp/chat', name: 'Team-Chat', params: { team_uid: 'resp' } }
+const inWard = { path: '/messages/ward', name: 'Messages-View', params: { group_uid: 'ward' } }
+const openCard = /^Tom Aldridge 7:48 AM ?Bed 3 ?Can he stay\?$/
+
+test.each([
+  ['a conversation', inWard, {}, openCard, true],
+  ['the chat of its team', inRespiratoryChat, {}, /Case #RESP0042 7:48 AM.*Bed 3.*UNCLAIMED.*VIEW$/, true],
+  ['the chat, once claimed', inRespiratoryChat, { claimed_by: 'amelia' }, /^CLAIMED.*Case #RESP0042$/, true],
+  ['the chat of a team that lost it', inRespiratoryChat, { teams_with_access: ['icu'] }, /^Removed/, false],
+  ['its own page', { path: '/cases/g', name: 'Case-View', params: { group_uid: 'g' } }, {}, openCard, false],
+])('a case in %s', (_, $route, changes, shown, opens) => {
+  const record = {
+    team_uid: 'resp',
+    case_id: 42,
+    case_key: 'resp:42',
+    subject: 'Bed 3',
+    message: ' Can he stay? ',
+    priority: 'NORMAL',
+    state: 'OPEN',
+    labels: [],
+    teams_with_access: ['resp'],
+    ...changes,
+  }
+  const $router = { push: vi.fn() }
+  const knownTeam = () => ({ team_uid: 'resp', case_prefix: 'RESP', myLevel: 'MEMBER' })
+  const members = { $route, $router, knownCase: () => record, knownTeam, myTeams: [{ team_uid: 'resp' }] }
+  const { element, text } = drawLine('thread-line-case', entry(1, '', { case_key: 'resp:42' }), {}, members)
+  expect(text().replace(/^.*Case created ?/, '')).toMatch(shown)
+  element.querySelector<HTMLElement>('[data-qe-new^="action:view"]')!.click()
+  expect($router.push.mock.calls).toEqual(opens ? [['/teams/resp/case/42']] : [])
+})
+
 test('many readers stand behind a count until they are asked for', async () => {
   const readBy = Object.fromEntries([...'abcdefg'].map((uid) => [uid, time]))
   const { element, text } = draw(ThreadLineReadBy, { readBy })

@@ -1,6 +1,8 @@
 import type { Component } from 'vue'
 import type { MessageBody } from '@/core/records/messages'
 import type { LineType } from './contract'
+import ThreadLineCase from './ThreadLineCase.vue'
+import ThreadLineCaseClosing from './ThreadLineCaseClosing.vue'
 import ThreadLineDaybreak from './ThreadLineDaybreak.vue'
 import ThreadLineLog from './ThreadLineLog.vue'
 import ThreadLinePlain from './ThreadLinePlain.vue'
@@ -14,8 +16,8 @@ export const lineComponents: Record<LineType, Component> = {
   'thread-line-patient': ThreadLinePlain,
   'thread-line-call': ThreadLinePlain,
   'thread-line-daybreak': ThreadLineDaybreak,
-  'thread-line-case': ThreadLinePlain,
-  'thread-line-case-closing': ThreadLinePlain,
+  'thread-line-case': ThreadLineCase,
+  'thread-line-case-closing': ThreadLineCaseClosing,
 }
 
 const typedBodies: Record<string, LineType> = {

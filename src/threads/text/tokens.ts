@@ -5,6 +5,7 @@ import type { Root } from '@/core/root'
 import KnownTeam from '@/shared/components/KnownTeam.vue'
 import KnownUser from '@/shared/components/KnownUser.vue'
 import type { ExtendedUser } from '@/shared/composables/extended-user'
+import { openCase } from '../open-case'
 import SvgThumbsUp from './SvgThumbsUp.vue'
 
 interface TokenLink {
@@ -66,16 +67,6 @@ function drawOrg(root: Root, uid: string, isLinked: boolean): VNodeChild {
   return drawLink(root, { text: name, qeId: `action:preview-org|${name}`, path: `/orgs/${uid}`, open })
 }
 
-/** Opens a case as a member of its team sees it, or else as the person who created it. */
-function openCase(root: Root, team_uid: string, case_id: string, hash: string) {
-  if (root.myTeams.some((team) => team.team_uid === team_uid))
-    return root.$router.push(`/teams/${team_uid}/case/${case_id}${hash}`)
-  const isMeant = (one: { team_uid: string | null; case_id: number | null }) =>
-    one.team_uid === team_uid && one.case_id === Number(case_id)
-  const thread = root.caseThreads.find(({ cases }) => cases.some(isMeant))
-  return thread && root.$router.push(`/cases/${thread.group_uid}${hash}`)
-}
-
 function drawCase(
   root: Root,
   [team_uid = '', case_id = '', msg_id]: string[],
@@ -83,7 +74,7 @@ function drawCase(
 ): VNodeChild {
   const hash = msg_id ? `#${msg_id}` : ''
   const path = `/teams/${team_uid}/case/${case_id}${hash}`
-  const open = () => openCase(root, team_uid, case_id, hash)
+  const open = () => openCase(root, team_uid, Number(case_id), hash)
   return h(
     KnownTeam,
     { uid: `${team_uid}:${case_id}` },

@@ -1,0 +1,72 @@
+import type { CaseRecord } from '@/core/records/cases'
+import type { PatientObj } from '@/core/records/patients'
+
+export type CaseStateTagType = 'priority' | 'guest' | 'outbound' | 'unclaimed' | 'claimed' | 'closed'
+
+/** A word about a case that follows from the case itself. */
+export interface CaseStateTag {
+  text: string
+  icon?: string
+  /** The icon stands in a solid block. */
+  hasCap?: boolean
+  classes: (string | null | undefined | false)[]
+}
+
+const priorityIcons = { NORMAL: 'icon-bell fill', HIGH: 'icon-alert-circle fill', URGENT: 'icon-alert fill' }
+
+/** Gives nothing when the case is not in the state that the type names. */
+export function caseStateTag(
+  type: CaseStateTagType | '',
+  {
+    case_type,
+    original_case_type,
+    priority,
+    claimed_by,
+    state,
+  }: Pick<CaseRecord, 'case_type' | 'original_case_type' | 'priority' | 'claimed_by' | 'state'>,
+  withPriority: boolean,
+): CaseStateTag | undefined {
+  const color = withPriority && priority
+  const guestType = [case_type, original_case_type].find((one) => one?.includes('GUEST'))
+  const guest = guestType?.includes('PATIENT') ? 'PATIENT' : 'GUEST'
+  const isOpen = state === 'OPEN'
+  switch (type) {
+    case 'priority':
+      return priority
+        ? { text: priority, icon: priorityIcons[priority], hasCap: true, classes: [priority] }
+        : undefined
+    case 'guest':
+      return guestType
+        ? {
+            text: guest,
+            icon: 'icon-single-message',
+            classes: [
+              color || 'NORMAL',
+              '--line',
+              case_type !== original_case_type && `--other-${guest.toLowerCase()}`,
+            ],
+          }
+        : undefined
+    case 'outbound':
+      return case_type?.includes('OUTBOUND')
+        ? { text: 'SENT', icon: 'icon-new-message', classes: [] }
+        : undefined
+    case 'unclaimed':
+      return isOpen && !claimed_by ? { text: 'UNCLAIMED', classes: [color] } : undefined
+    case 'claimed':
+      return isOpen && claimed_by ? { text: 'CLAIMED', classes: [] } : undefined
+    case 'closed':
+      return state === 'CLOSED' ? { text: 'CLOSED', classes: [state] } : undefined
+    default:
+      return undefined
+  }
+}
+
+export const patientTag = (
+  { fullName }: Pick<PatientObj, 'fullName'>,
+  priority: CaseRecord['priority'] | false = false,
+): CaseStateTag => ({
+  text: fullName || 'Patient',
+  icon: 'icon-patient',
+  classes: [priority || 'NORMAL', '--line'],
+})
