@@ -1,10 +1,12 @@
 import type { Component } from 'vue'
 import type { MessageBody } from '@/core/records/messages'
 import type { LineType } from './contract'
+import ThreadLineCall from './ThreadLineCall.vue'
 import ThreadLineCase from './ThreadLineCase.vue'
 import ThreadLineCaseClosing from './ThreadLineCaseClosing.vue'
 import ThreadLineDaybreak from './ThreadLineDaybreak.vue'
 import ThreadLineLog from './ThreadLineLog.vue'
+import ThreadLinePatient from './ThreadLinePatient.vue'
 import ThreadLinePlain from './ThreadLinePlain.vue'
 import ThreadLineText from './ThreadLineText.vue'
 
@@ -13,8 +15,8 @@ export const lineComponents: Record<LineType, Component> = {
   'thread-line-text': ThreadLineText,
   'thread-line-log': ThreadLineLog,
   'thread-line-medias': ThreadLinePlain,
-  'thread-line-patient': ThreadLinePlain,
-  'thread-line-call': ThreadLinePlain,
+  'thread-line-patient': ThreadLinePatient,
+  'thread-line-call': ThreadLineCall,
   'thread-line-daybreak': ThreadLineDaybreak,
   'thread-line-case': ThreadLineCase,
   'thread-line-case-closing': ThreadLineCaseClosing,
