@@ -46,7 +46,9 @@ function setUp({ appType = 'web' } = {}) {
       })
       const event = Object.assign(new Event('drop'), { dataTransfer: { files } })
       document.querySelector('#filedropper')!.dispatchEvent(event)
-      await vi.waitFor(() => expect(tiles().length).toBeGreaterThan(before))
+      const known = names.filter((name) => !name.endsWith('.zip'))
+      const limit = appType === 'app' ? 4 : 8
+      await vi.waitFor(() => expect(tiles()).toHaveLength(Math.min(before + known.length, limit)))
     },
     async press(label: string) {
       const button = () =>
