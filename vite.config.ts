@@ -96,7 +96,10 @@ export default defineConfig({
   build: {
     target: 'es2022',
     chunkSizeWarningLimit: 2000,
-    rolldownOptions: { input: { main: 'index.html', pdf: 'pdf/viewer.html' } },
+    rolldownOptions: {
+      input: { main: 'index.html', pdf: 'pdf/viewer.html' },
+      checks: { pluginTimings: false },
+    },
   },
   server: { port: 6001, strictPort: true, host: true },
   preview: { port: 6001, strictPort: true, host: true },

@@ -4,6 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { useActiveEnabledActions } from '@/core/active-actions'
 import { globalComponents } from '@/shared/components/global'
 import { mount } from '@/shared/test-mount'
+import { cardLines } from './card-lines'
 import type { DisplayLine, LineEntry, LineTools } from './contract'
 import { lineToolsKey } from './contract'
 import { normaliseIdentifierValues } from './identifier-changes'
@@ -53,7 +54,11 @@ const entry = (msg_id: number, message: string, more: Partial<LineEntry> = {}): 
 
 function drawLine(type: DisplayLine['type'], body: LineEntry | LineEntry[], more: object = {}, members = {}) {
   const msg = { type, msg_id: 1, user_uid: 'tom', group_uid: 'ward', timestamp: time, body, ...more }
-  return draw(lineComponents[type], { msg, onResend: (..._message: unknown[]) => {} }, members)
+  return draw(
+    { ...lineComponents, ...cardLines }[type],
+    { msg, onResend: (..._message: unknown[]) => {} },
+    members,
+  )
 }
 
 test('a line names its author once, and in private notes never', () => {

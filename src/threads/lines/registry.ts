@@ -1,25 +1,26 @@
 import type { Component } from 'vue'
+import { defineAsyncComponent } from 'vue'
 import type { MessageBody } from '@/core/records/messages'
 import type { LineType } from './contract'
-import ThreadLineCall from './ThreadLineCall.vue'
-import ThreadLineCase from './ThreadLineCase.vue'
-import ThreadLineCaseClosing from './ThreadLineCaseClosing.vue'
 import ThreadLineDaybreak from './ThreadLineDaybreak.vue'
 import ThreadLineLog from './ThreadLineLog.vue'
-import ThreadLineMedias from './ThreadLineMedias.vue'
-import ThreadLinePatient from './ThreadLinePatient.vue'
 import ThreadLineText from './ThreadLineText.vue'
 
-/** What draws each type of line. Types without a component of their own show their text. */
+type CardType = Exclude<LineType, 'thread-line-text' | 'thread-line-log' | 'thread-line-daybreak'>
+
+const cardLine = (type: CardType) =>
+  defineAsyncComponent(async () => (await import('./card-lines')).cardLines[type])
+
+/** What draws each type of line. */
 export const lineComponents: Record<LineType, Component> = {
   'thread-line-text': ThreadLineText,
   'thread-line-log': ThreadLineLog,
-  'thread-line-medias': ThreadLineMedias,
-  'thread-line-patient': ThreadLinePatient,
-  'thread-line-call': ThreadLineCall,
   'thread-line-daybreak': ThreadLineDaybreak,
-  'thread-line-case': ThreadLineCase,
-  'thread-line-case-closing': ThreadLineCaseClosing,
+  'thread-line-medias': cardLine('thread-line-medias'),
+  'thread-line-patient': cardLine('thread-line-patient'),
+  'thread-line-call': cardLine('thread-line-call'),
+  'thread-line-case': cardLine('thread-line-case'),
+  'thread-line-case-closing': cardLine('thread-line-case-closing'),
 }
 
 const typedBodies: Record<string, LineType> = {
