@@ -18,7 +18,8 @@ const inOrderOf = (isFirst: (user: KnownUser) => boolean) => (a: KnownUser, b: K
 /** Whom a picker offers: suggestions at first, then also what the network knows under the name. Nobody locked is suggested. */
 export function useUserPicker(interactions: string[], locked: string[] = []) {
   const root = useRoot<MainRoot>()
-  const searchText = ref('')
+  const fields = ref({ searchText: '' })
+  const searchText = computed(() => fields.value.searchText)
   const suggested = shallowRef<string[]>()
   const found = shallowRef<string[]>([])
   const { isRunning: isSearching, run, cancel } = useLatestRequest()
@@ -63,5 +64,5 @@ export function useUserPicker(interactions: string[], locked: string[] = []) {
       .sort(inOrderOf(({ user_uid }) => !locked.includes(user_uid)))
   })
 
-  return { searchText, suggested, isSearching, hasCriteria, displayUsers }
+  return { fields, suggested, isSearching, hasCriteria, displayUsers }
 }
