@@ -121,6 +121,82 @@ test.each([
   expect($router.push.mock.calls).toEqual(opens ? [['/teams/resp/case/42']] : [])
 })
 
+/** Blanks between elements are a matter of layout. */
+const bare = (text: string) => text.replaceAll(' ', '')
+
+const harold = { patient_uid: 'harold', _name: 'Harold Finchley', gender: 'Male', dob: '1951-08-09' }
+const patients: Record<string, object> = {
+  harold,
+  iris: { patient_uid: 'iris', _name: 'Iris Vane', dob: '1940-01-02' },
+  gone: { patient_uid: 'gone', _loadState: 'NOT_FOUND' },
+}
+
+test.each<[string, string | string[], object, string]>([
+  [
+    'the latest share',
+    'harold',
+    { lastPatient: true },
+    'Harold Finchley Patient Card Male born Aug 09 1951 VIEW',
+  ],
+  [
+    'one whose gender is not known',
+    ['iris'],
+    { lastPatient: true },
+    'Iris Vane Patient Card Born Jan 02 1940 VIEW',
+  ],
+  ['an earlier share', 'harold', {}, 'Harold Finchley Shared'],
+  ['several patients', ['harold', 'iris'], { lastPatient: true }, 'Harold Finchley Iris Vane Shared'],
+  ['one that the viewer may not see', ['gone'], { lastPatient: true }, 'Card not available Shared'],
+])('a shared patient, %s', (_, attachedPatient, more, shown) => {
+  const body = entry(1, 'Shared', { attachedPatient })
+  const knownPatient = (uid: string) => patients[uid]
+  const { text } = drawLine('thread-line-patient', body, more, { knownPatient })
+  expect(bare(text())).toBe(bare(`Tom Aldridge 7:49 AM ${shown}`))
+})
+
+test.each([
+  [inWard, '/patients/harold'],
+  [inRespiratoryChat, '/teams/resp/patient/harold'],
+])('a shared patient opens where the viewer is: %o', ($route, path) => {
+  const $router = { push: vi.fn() }
+  const members = { $route, $router, knownPatient: () => harold }
+  const { element } = drawLine(
+    'thread-line-patient',
+    entry(1, '', { attachedPatient: 'harold' }),
+    {},
+    members,
+  )
+  element.querySelector<HTMLElement>('.stub > button')!.click()
+  expect($router.push).toHaveBeenCalledWith(path)
+})
+
+const announced = { callUid: 'call', initTime: time, attended: ['tom'], members: [] }
+const runningCall = (state: string, initTime = time) => ({
+  ...announced,
+  initTime,
+  members: [{ user_uid: 'tom', state: 'INCALL' }],
+  me: { user_uid: 'amelia', state },
+})
+
+test.each<[string, object, object | undefined, boolean, string]>([
+  ['runs without the viewer', {}, runningCall('LEFT'), false, 'Join Call'],
+  ['is held by this page', {}, runningCall('INCALL'), true, 'Show Call'],
+  ['is held by another page', {}, runningCall('INCALL'), false, 'Rejoin Call'],
+  ['ended', { endTime: time + 725_000 }, undefined, false, 'Call Ended (00:12:05)'],
+  ['ended at a time that nobody noted', {}, undefined, false, 'Call Ended'],
+  ['ended before another one', {}, runningCall('INCALL', time + 1), true, 'Call Ended'],
+])('a call that %s', (_, more, call, startedCall, shown) => {
+  vi.stubGlobal('callLink', { startedCall })
+  const members = { rtcCalls: call ? [call] : [], currentCall: call }
+  const { text } = drawLine(
+    'thread-line-call',
+    entry(1, '', { callObj: { ...announced, ...more } }),
+    {},
+    members,
+  )
+  expect(bare(text())).toBe(bare(`Tom Aldridge 7:49 AM Tom has started a call Tom ${shown}`))
+})
+
 test('many readers stand behind a count until they are asked for', async () => {
   const readBy = Object.fromEntries([...'abcdefg'].map((uid) => [uid, time]))
   const { element, text } = draw(ThreadLineReadBy, { readBy })

@@ -1,21 +1,22 @@
 import type { Component } from 'vue'
 import type { MessageBody } from '@/core/records/messages'
 import type { LineType } from './contract'
+import ThreadLineCall from './ThreadLineCall.vue'
 import ThreadLineCase from './ThreadLineCase.vue'
 import ThreadLineCaseClosing from './ThreadLineCaseClosing.vue'
 import ThreadLineDaybreak from './ThreadLineDaybreak.vue'
 import ThreadLineLog from './ThreadLineLog.vue'
 import ThreadLineMedias from './ThreadLineMedias.vue'
-import ThreadLinePlain from './ThreadLinePlain.vue'
+import ThreadLinePatient from './ThreadLinePatient.vue'
 import ThreadLineText from './ThreadLineText.vue'
 
-/** What draws each type of line. Types without a component of their own show their text. */
+/** What draws each type of line. */
 export const lineComponents: Record<LineType, Component> = {
   'thread-line-text': ThreadLineText,
   'thread-line-log': ThreadLineLog,
   'thread-line-medias': ThreadLineMedias,
-  'thread-line-patient': ThreadLinePlain,
-  'thread-line-call': ThreadLinePlain,
+  'thread-line-patient': ThreadLinePatient,
+  'thread-line-call': ThreadLineCall,
   'thread-line-daybreak': ThreadLineDaybreak,
   'thread-line-case': ThreadLineCase,
   'thread-line-case-closing': ThreadLineCaseClosing,

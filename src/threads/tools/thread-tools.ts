@@ -211,7 +211,7 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
       }
       item.classList.remove('msg-highlight')
       item.removeAttribute('data-dir-cmd-warn')
-      box.scrollTo(item, { topOffset: 22, ...options })
+      box.scrollTo(item, { topOffset: 44, ...options })
       highlightStart = setTimeout(() => {
         item.classList.add('msg-highlight')
         if (dirCmdWarn) item.dataset.dirCmdWarn = dirCmdWarn
