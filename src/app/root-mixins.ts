@@ -22,6 +22,7 @@ import { appSharedMixin, createSharedMixin } from '@/shared/store/app-shared'
 import { darkMode } from '@/shared/store/dark-mode'
 import { loader } from '@/shared/store/loader'
 import { modals } from '@/shared/store/modals'
+import { notifications } from '@/shared/store/notifications'
 import { systemMessages } from '@/shared/store/system-messages'
 import { lastViewedMixin } from './store/last-viewed'
 import { loginLifecycleMixin } from './store/login-lifecycle'
@@ -49,6 +50,7 @@ const rootMixins = [
   loader,
   lastViewedMixin,
   loginLifecycleMixin,
+  notifications,
   notificationCenterMixin,
   systemMessages,
   modals,

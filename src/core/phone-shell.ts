@@ -39,6 +39,12 @@ export interface PhoneShell {
     ready(): Promise<unknown>
   }
   files: PhoneFiles
+  /** Keeps the sound of a video call going while the app is in the background. */
+  callManager?: {
+    checkMicrophonePermission(): Promise<{ granted: boolean }>
+    startAudioService(): Promise<void>
+    stopAudioService(): Promise<void>
+  }
   /** Dresses the status bar for a light or dark page; a colour fills the bars around the page. */
   setBars(scheme: 'light' | 'dark', color?: string): void
   /** iOS only. */

@@ -11,6 +11,7 @@ import type { AppSharedStore } from '@/shared/store/app-shared'
 import type { DarkModeStore } from '@/shared/store/dark-mode'
 import type { LoaderStore } from '@/shared/store/loader'
 import type { ModalsStore } from '@/shared/store/modals'
+import type { NotificationsStore } from '@/shared/store/notifications'
 import type { SystemMessagesStore } from '@/shared/store/system-messages'
 import type { Toaster } from '@/shared/toaster'
 import type { BuildInfo } from './build-info'
@@ -90,6 +91,7 @@ export interface Root
     FilesStore,
     WindowStore,
     LoaderStore,
+    NotificationsStore,
     SystemMessagesStore,
     ModalsStore,
     DarkModeStore,
