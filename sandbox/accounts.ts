@@ -46,7 +46,10 @@ export const oneTimeCode = '123456'
 const special: Record<string, Partial<Account['own']>> = {
   Amelia: {
     mobile_phone_obj: { code: 'AU', number: '0491 570 156', normalized: '+61491570156' },
-    features: [{ identifier: 'FOCUS_MODE', user_uid: personUid('Amelia') }],
+    features: ['WEB_CALL', 'FOCUS_MODE'].map((identifier) => ({
+      identifier,
+      user_uid: personUid('Amelia'),
+    })),
   },
   // Signs in through an identity provider.
   Olivia: { user_identifiers: [{ auth_type: 'sso_oidc', username: 'olivia@zozi.example' }] },
@@ -82,7 +85,7 @@ function addAccount(world: World, user_uid: string, email: string, password: str
       approved: true,
       registrationStatus: { completed: true },
       user_attr: { features: [] },
-      features: [],
+      features: [{ identifier: 'WEB_CALL', user_uid }],
       auths: [],
       user_identifiers: [{ auth_type: 'email_password', username: email }],
       mobile_phone_obj: null,

@@ -4,20 +4,27 @@ import type { CallObj } from '../src/core/records/calls'
 import type { ChatMessage, TeamMessage } from '../src/core/records/messages'
 import { threadPeople } from './files'
 import { postMessage, postTeamMessage } from './message-records'
-import { uidOf } from './uid'
 import type { Handlers, World } from './world'
 
 export interface CallsWorld {
   /** The running calls by call uid, with the message that announced each. */
   calls: Map<string, { call: CallObj; message: ChatMessage | TeamMessage }>
+  meetingTokens: Map<string, { callUid: string; uid: string }>
 }
 
 /** Fills this part of the hospital. */
 export function seedCalls(world: World): void {
   world.calls = new Map()
+  world.meetingTokens = new Map()
 }
 
 const callEnded = { error: 'This call has ended' }
+
+/** Whom a meeting token lets into the video room of a running call. */
+export function callPerson(world: World, callUid: string, token: string): string | undefined {
+  const pass = world.meetingTokens.get(token)
+  return pass?.callUid === callUid && world.calls.has(callUid) ? pass.uid : undefined
+}
 
 export const callsHandlers = (world: World): Handlers<CallRequests> => {
   const callsOf = (uid: string) =>
@@ -64,7 +71,7 @@ export const callsHandlers = (world: World): Handlers<CallRequests> => {
         creator: me.uid,
         initTime: world.now(),
         endTime: null,
-        room_url: `https://video.zozi.example/${callUid}`,
+        room_url: `ws://localhost:6021/video-rooms/${callUid}`,
         members: people.map((user_uid) => ({ user_uid, state: 'LEFT' })),
         attended: [],
       }
@@ -99,8 +106,12 @@ export const callsHandlers = (world: World): Handlers<CallRequests> => {
       return { data: call }
     },
 
-    'rtc-daily-room-token': ({ callUid }, me) =>
-      myCall(callUid, me.uid) ? { token: uidOf(`room:${callUid}${me.uid}`) } : callEnded,
+    'rtc-daily-room-token': ({ callUid }, { uid }) => {
+      if (!myCall(callUid, uid)) return callEnded
+      const token = randomUUID()
+      world.meetingTokens.set(token, { callUid, uid })
+      return { token }
+    },
 
     'rtc-leave-call': ({ callUid }, me) => {
       const call = myCall(callUid, me.uid)

@@ -13,6 +13,7 @@ import type { Routes } from './http'
 import { answerHttp } from './http'
 import type { Page } from './pages'
 import { Pages } from './pages'
+import { VideoRooms } from './video-rooms'
 import type { Asker, Handlers, Surroundings, World } from './world'
 
 export interface SandboxOptions {
@@ -142,7 +143,9 @@ export async function startSandbox({ port = 6021, quiet, startsAt }: SandboxOpti
     void answerHttp(request, response, { world, handlers, status }, switches)
   })
   const sockets = new WebSocketServer({ noServer: true })
+  const videoRooms = new VideoRooms(() => world)
   server.on('upgrade', (request, socket, head) => {
+    if (!isOut && videoRooms.admit(request, socket, head)) return
     if (isOut || !['/ws', '/iws'].includes(request.url ?? '')) return void socket.destroy()
     sockets.handleUpgrade(request, socket, head, (opened) => {
       const page = pages.add(opened)
@@ -171,6 +174,7 @@ export async function startSandbox({ port = 6021, quiet, startsAt }: SandboxOpti
     async close() {
       clearTimeout(outage)
       pages.stop()
+      videoRooms.closeAll()
       server.closeAllConnections()
       await new Promise((resolve) => server.close(resolve))
     },

@@ -38,6 +38,8 @@ export const chromiumArgs = (sitePort: number, serverPort: number) => [
   '--disable-background-networking',
   '--disable-sync',
   '--no-first-run',
+  '--use-fake-device-for-media-stream',
+  '--use-fake-ui-for-media-stream',
 ]
 
 /** The Chromium for the browser tests: from the setting, from PATH, or installed where that is possible. */

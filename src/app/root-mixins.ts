@@ -23,6 +23,7 @@ import { darkMode } from '@/shared/store/dark-mode'
 import { loader } from '@/shared/store/loader'
 import { messageNotifications } from '@/shared/store/message-notifications'
 import { modals } from '@/shared/store/modals'
+import { notifications } from '@/shared/store/notifications'
 import { systemMessages } from '@/shared/store/system-messages'
 import { guestTeamsAccessMixin } from './store/guest-teams'
 import { lastViewedMixin } from './store/last-viewed'
@@ -52,6 +53,7 @@ const rootMixins = [
   loader,
   lastViewedMixin,
   loginLifecycleMixin,
+  notifications,
   notificationCenterMixin,
   systemMessages,
   guestTeamsAccessMixin,

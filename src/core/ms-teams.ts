@@ -7,6 +7,10 @@ interface MsTeamsHost {
     openLink(link: string): Promise<void>
   }
   authentication: { getAuthToken(): Promise<string> }
+  teamsCore?: {
+    /** The handler answers whether it needs time; then the host waits for `readyToUnload`. */
+    registerBeforeUnloadHandler(handler: (readyToUnload: () => void) => boolean): void
+  }
 }
 
 interface HostContext {

@@ -45,6 +45,12 @@ export interface PhoneShell {
   files: PhoneFiles
   /** Hands a file to another app; fails with "Share canceled" when none is chosen. */
   share(file: { title: string; url: string }): Promise<void>
+  /** Keeps the sound of a video call going while the app is in the background. */
+  callManager?: {
+    checkMicrophonePermission(): Promise<{ granted: boolean }>
+    startAudioService(): Promise<void>
+    stopAudioService(): Promise<void>
+  }
   /** Dresses the status bar for a light or dark page; a colour fills the bars around the page. */
   setBars(scheme: 'light' | 'dark', color?: string): void
   /** iOS only. */

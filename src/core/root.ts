@@ -14,6 +14,7 @@ import type { DarkModeStore } from '@/shared/store/dark-mode'
 import type { LoaderStore } from '@/shared/store/loader'
 import type { MessageNotificationsStore } from '@/shared/store/message-notifications'
 import type { ModalsStore } from '@/shared/store/modals'
+import type { NotificationsStore } from '@/shared/store/notifications'
 import type { SystemMessagesStore } from '@/shared/store/system-messages'
 import type { Toaster } from '@/shared/toaster'
 import type { BuildInfo } from './build-info'
@@ -102,6 +103,7 @@ export interface Root
     FilesStore,
     WindowStore,
     LoaderStore,
+    NotificationsStore,
     SystemMessagesStore,
     ModalsStore,
     MessageNotificationsStore,

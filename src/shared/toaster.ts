@@ -64,6 +64,7 @@ const capIcons = {
   'broadcast--urgent': 'icon-alert',
   'broadcast--high': 'icon-alert-circle',
   warn: 'icon-alert-circle',
+  'call-toast': 'icon-call-phone',
   'toast--error': 'icon-alert',
   'toast--success': 'icon-tick-circle',
   'toast--info': 'icon-information',

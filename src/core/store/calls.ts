@@ -23,7 +23,7 @@ declare global {
     /** The call window, while there is one. */
     callLink?: {
       /** "tile" is the small movable view. */
-      callView: string
+      callView: 'tile' | 'full-screen'
       joinCall(callUid: string): void
       readonly startedCall: boolean
     }

@@ -1,0 +1,61 @@
+import type { BuildInfo } from '@/core/build-info'
+import type { NewCall } from '@/core/protocol/calls'
+import type { Root } from '@/core/root'
+import { callLink, resetCallLink } from './call-link'
+import { VideoRoom } from './room/video-room'
+
+/** How long a page that was opened for a call waits for it. */
+const patience = 30_000
+
+function unsupported({ appType, iOS }: BuildInfo): string {
+  if (appType === 'app') return 'Video calls are not supported. Pleas ensure your device is up to date.'
+  if (iOS === 'iPad') return 'Your browser is not supported. Please use Safari 14 or later.'
+  return 'Your browser verison is not supported. Please use the latest Chrome, Firefox, Safari or Edge.'
+}
+
+function checkSupported({ buildInfo, $toaster }: Root): boolean {
+  const isSupported = VideoRoom.isSupported()
+  if (!isSupported) $toaster.error(unsupported(buildInfo))
+  return isSupported
+}
+
+/** `target` is the kind, the uid and, in cases, the kind of case: "msg_group:<uid>:case". */
+export async function startCall(root: Root, target: string): Promise<void> {
+  if (!checkSupported(root)) return
+  const [callType, uid, caseType] = target.split(':') as [NewCall['callType'], string, NewCall['caseType']]
+  root.$toaster.show('Starting Call...')
+  const reply = await root.rtcStartCall(callType, uid, caseType)
+  if (root.succeeded(reply)) await joinCall(root, reply.data!.callUid)
+}
+
+/** The user leaves the call that they are in. */
+export async function joinCall(root: Root, callUid: string): Promise<void> {
+  if (root.currentCall?.callUid === callUid) return rejoinCall(root)
+  if (!checkSupported(root)) return
+  leaveCall(root)
+  Object.assign(callLink, { startedCall: true, callUid })
+  try {
+    await root.rtcJoinCall(callUid)
+  } catch (failure) {
+    if (callLink.callUid === callUid) resetCallLink()
+    root.$toaster.response(failure)
+  }
+}
+
+/** The user is in the call already, but another page holds it, or none. */
+export function rejoinCall(root: Root): void {
+  if (callLink.startedCall || !checkSupported(root)) return
+  Object.assign(callLink, { startedCall: true, isRejoining: true })
+  root.rtcKillDailyInstances()
+}
+
+/** Takes up the call that the user is in as soon as the server tells of it. */
+export function awaitCall(): void {
+  callLink.startedCall = true
+  setTimeout(() => callLink.callUid || resetCallLink(), patience)
+}
+
+export function leaveCall(root: Root): void {
+  if (root.currentCall) root.rtcLeaveCall(root.currentCall.callUid)
+  resetCallLink()
+}

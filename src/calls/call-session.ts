@@ -1,0 +1,177 @@
+import type { ComputedRef, InjectionKey, Ref, ShallowRef } from 'vue'
+import { computed, inject, onBeforeUnmount, provide, ref, shallowRef } from 'vue'
+import { helpSite } from '@/core/deployment'
+import { msTeamsHost } from '@/core/ms-teams'
+import { persist } from '@/core/persist'
+import type { KnownUser } from '@/core/records/people'
+import type { MainRoot } from '@/core/root'
+import { useRoot } from '@/core/root'
+import { callLink } from './call-link'
+import { playSound } from './call-sounds'
+import type { Participant } from './room/video-room'
+import { VideoRoom } from './room/video-room'
+import { useTileChoice } from './tile-choice'
+
+export interface CallParticipant extends Participant {
+  userObj: KnownUser
+}
+
+/** The devices as the settings of the calls store them, for every user of the browser. */
+export interface CallDevices {
+  video: string | null
+  audioInput: string | null
+  audioOutput: string | null
+}
+
+/** The media side of the call that this page holds; everything in the call window shares it. */
+export interface CallSession {
+  /** Set once the server lets this page in. */
+  room: ShallowRef<VideoRoom | undefined>
+  /** One entry a person; nobody before the room is joined. */
+  participants: ShallowRef<CallParticipant[]>
+  local: ComputedRef<CallParticipant | undefined>
+  /** Whoever shares a screen. */
+  sharer: ComputedRef<CallParticipant | undefined>
+  /** Whoever speaks, else the first. */
+  preview: ComputedRef<CallParticipant | undefined>
+  tiles: ReturnType<typeof useTileChoice>
+  /** Counts the changes of the devices that the browser offers. */
+  deviceChanges: Ref<number>
+  toggleAudio(): void
+  toggleVideo(): void
+  toggleScreenShare(): void
+}
+
+const sessionKey: InjectionKey<CallSession> = Symbol('call session')
+
+export const useCallSession = (): CallSession => inject(sessionKey)!
+
+export const storedDevices = (): Partial<CallDevices> =>
+  persist.getItem<Partial<CallDevices>>('callSettings', {})
+
+function devicesRefused(root: MainRoot) {
+  if (root.isMicrosoftTeams) return root.promptMSTeamsPermissionsIndicator?.()
+  const { $toaster } = root
+  $toaster.error('Insufficient permissions. Allow camera and microphone access.', {
+    action: [
+      {
+        text: 'Help',
+        onClick(_event, toast) {
+          window.open(`${helpSite}/camera-microphone-and-screen-share-setup`)
+          toast.goAway(0)
+        },
+      },
+      $toaster.CLOSE_ACTION,
+    ],
+  })
+}
+
+/** A person who is there twice, for example after a reload, shows once: as on this page, or as the later entry. */
+function oneEach(entries: Participant[]): Participant[] {
+  const people = new Map<string, Participant>()
+  for (const entry of entries) {
+    const known = people.get(entry.user_name)
+    if (!known || (!known.local && entry.joined_at > known.joined_at)) people.set(entry.user_name, entry)
+  }
+  return [...people.values()]
+}
+
+/** Joins the call's room with the life of the component, and leaves it with it. */
+export function provideCallSession(callUid: string): CallSession {
+  const root = useRoot<MainRoot>()
+  const room = shallowRef<VideoRoom>()
+  const participants = shallowRef<CallParticipant[]>([])
+  const activeSpeakerId = ref<string>()
+  const deviceChanges = ref(0)
+  const phoneAudio = window.phoneShell?.callManager
+  const life = new AbortController()
+
+  const local = computed(() => participants.value.find((entry) => entry.local))
+  const sharer = computed(() => participants.value.find((entry) => entry.screenVideoTrack))
+  const preview = computed(
+    () =>
+      participants.value.find((entry) => entry.user_id === activeSpeakerId.value) ?? participants.value[0],
+  )
+
+  const update = () =>
+    (participants.value = oneEach(room.value!.participants()).map((entry) => ({
+      ...entry,
+      userObj: root.knownUser(entry.user_name),
+    })))
+
+  const events = {
+    joined: () => playSound('user_enters'),
+    participantJoined: () => playSound('user_enters'),
+    participantLeft: () => playSound('user_leaves'),
+    changed: () => void update(),
+    devicesChanged: () => void deviceChanges.value++,
+    activeSpeakerChanged: (userId: string) => void (activeSpeakerId.value = userId),
+    devicesRefused: () => devicesRefused(root),
+    screenShareRefused: () =>
+      void root.$toaster.warn('Insufficient permissions. Screen sharing blocked by browser.'),
+    error: (failure: unknown) => console.warn('The video call reports', failure),
+  }
+
+  async function startPhoneAudio() {
+    try {
+      if ((await phoneAudio?.checkMicrophonePermission())?.granted) await phoneAudio!.startAudioService()
+    } catch (failure) {
+      events.error(failure)
+    }
+  }
+
+  async function connect() {
+    try {
+      const url = root.currentCall?.room_url
+      const token = await root.rtcDailyRoomToken(callUid)
+      if (!url || !token) throw new Error('The call has no room')
+      await startPhoneAudio()
+      if (life.signal.aborted) return
+      room.value = new VideoRoom({ url, token }, events)
+      callLink.isRejoining = false
+      const { video, audioInput, audioOutput } = storedDevices()
+      void room.value.setInputDevices({ video, audio: audioInput })
+      if (audioOutput) room.value.setOutputDevice(audioOutput).catch(events.error)
+      await room.value.join()
+    } catch (failure) {
+      if (life.signal.aborted) return
+      // The thread's card offers another try.
+      callLink.startedCall = false
+      root.$toaster.response(failure)
+    }
+  }
+
+  /** The page goes: the user is no longer in the call. */
+  const handleUnload = () => root.rtcLeaveCall(callUid)
+  addEventListener('pagehide', handleUnload, { signal: life.signal })
+  if (root.isMicrosoftTeams) {
+    msTeamsHost()?.teamsCore?.registerBeforeUnloadHandler((readyToUnload) => {
+      if (!life.signal.aborted) handleUnload()
+      readyToUnload()
+      return true
+    })
+  }
+
+  onBeforeUnmount(() => {
+    life.abort()
+    room.value?.leave()
+    phoneAudio?.stopAudioService().catch(events.error)
+  })
+  void connect()
+
+  const session: CallSession = {
+    room,
+    participants,
+    local,
+    sharer,
+    preview,
+    tiles: useTileChoice(participants, sharer),
+    deviceChanges,
+    toggleAudio: () => void room.value?.setLocalAudio(!room.value.localAudio),
+    toggleVideo: () => void room.value?.setLocalVideo(!room.value.localVideo),
+    toggleScreenShare: () =>
+      void (local.value?.screen ? room.value?.stopScreenShare() : room.value?.startScreenShare()),
+  }
+  provide(sessionKey, session)
+  return session
+}

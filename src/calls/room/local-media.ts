@@ -1,0 +1,124 @@
+import type { RoomMedia } from '@/core/protocol/video-room'
+
+/** What a participant sends: voice, camera and screen. */
+export type Line = keyof RoomMedia
+export const lines: readonly Line[] = ['audio', 'video', 'screen']
+
+export interface ChosenDevices {
+  audio?: string | null
+  video?: string | null
+}
+
+/** Each page sends its picture to everybody else itself, so that it stays of moderate size. */
+const pictureSize = { width: { ideal: 960 }, height: { ideal: 540 } }
+
+/** The page's own microphone, camera and screen. */
+export class LocalMedia {
+  readonly tracks: Partial<Record<Line, MediaStreamTrack>> = {}
+  private readonly wanted: RoomMedia = { audio: false, video: false, screen: false }
+  private readonly chosen: ChosenDevices = {}
+
+  constructor(private readonly changed: (line: Line) => void) {}
+
+  /** What runs. */
+  get state(): RoomMedia {
+    const isOn = (line: Line) => this.wanted[line] && !!this.tracks[line]
+    return { audio: isOn('audio'), video: isOn('video'), screen: isOn('screen') }
+  }
+
+  /** What the user has asked for; a device needs a moment. */
+  isWanted(line: Line): boolean {
+    return this.wanted[line]
+  }
+
+  /** Switches on what the device has, with one question to the user. Fails when something is refused. */
+  async start(): Promise<void> {
+    const kinds = (await navigator.mediaDevices.enumerateDevices()).map(({ kind }) => kind)
+    this.wanted.audio = kinds.includes('audioinput')
+    this.wanted.video = kinds.includes('videoinput')
+    if (!this.wanted.audio && !this.wanted.video) return
+    try {
+      const { audio, video } = this.wanted
+      const stream = await this.capture({ audio, video })
+      for (const track of stream.getTracks()) this.take(track.kind as Line, track)
+    } catch (failure) {
+      this.wanted.video = false
+      // A refused camera leaves the voice.
+      await this.turn('audio', this.wanted.audio).catch(() => {})
+      throw failure
+    }
+  }
+
+  async turn(line: Line, isOn: boolean): Promise<void> {
+    this.wanted[line] = isOn
+    const track = this.tracks[line]
+    if (track && line === 'audio') {
+      // The microphone stays open, so that no first word is lost.
+      track.enabled = isOn
+      this.changed(line)
+    } else if (!isOn) {
+      this.drop(line)
+    } else if (!track) {
+      await this.open(line)
+    }
+  }
+
+  /** What is on changes over at once; the rest is used when it is next switched on. */
+  async choose(devices: ChosenDevices): Promise<void> {
+    for (const line of ['audio', 'video'] as const) {
+      if (!devices[line] || devices[line] === this.chosen[line]) continue
+      this.chosen[line] = devices[line]
+      if (!this.tracks[line]) continue
+      const wasOn = this.wanted[line]
+      this.drop(line)
+      if (wasOn) await this.turn(line, true)
+    }
+  }
+
+  device(line: 'audio' | 'video'): string | null {
+    return this.tracks[line]?.getSettings().deviceId ?? this.chosen[line] ?? null
+  }
+
+  stop(): void {
+    for (const line of lines) this.drop(line)
+  }
+
+  private async open(line: Line) {
+    try {
+      const stream = await (line === 'screen'
+        ? navigator.mediaDevices.getDisplayMedia({ video: true })
+        : this.capture({ [line]: true }))
+      this.take(line, stream.getTracks()[0]!)
+    } catch (failure) {
+      this.wanted[line] = false
+      throw failure
+    }
+  }
+
+  private capture({ audio, video }: { audio?: boolean; video?: boolean }) {
+    // A chosen device that is gone gives way to another.
+    const device = (line: 'audio' | 'video') => ({ deviceId: this.chosen[line] ?? undefined })
+    return navigator.mediaDevices.getUserMedia({
+      audio: audio && device('audio'),
+      video: video && { ...device('video'), ...pictureSize },
+    })
+  }
+
+  private take(line: Line, track: MediaStreamTrack) {
+    // It was switched off again meanwhile.
+    if (!this.wanted[line] || this.tracks[line]) return track.stop()
+    this.tracks[line] = track
+    // Unplugged, or ended by the browser's own button.
+    track.onended = () => this.tracks[line] === track && this.drop(line)
+    this.changed(line)
+  }
+
+  private drop(line: Line) {
+    this.wanted[line] = false
+    const track = this.tracks[line]
+    if (!track) return
+    track.stop()
+    delete this.tracks[line]
+    this.changed(line)
+  }
+}

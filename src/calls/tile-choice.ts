@@ -1,0 +1,53 @@
+import type { Ref } from 'vue'
+import { computed, ref, watch } from 'vue'
+import type { CallParticipant } from './call-session'
+
+/** Stands for the shared screen where else a person's `user_name` stands. */
+export const screenTile = 'screen'
+
+const bumpPause = 4000
+
+/** Which tile is large, and in which order the others stand. */
+export function useTileChoice(
+  participants: Readonly<Ref<CallParticipant[]>>,
+  sharer: Readonly<Ref<CallParticipant | undefined>>,
+) {
+  const chosen = ref<string>()
+  const order = ref<string[]>([])
+  let lastBump = 0
+
+  /** A shared screen is large unless somebody was chosen since. */
+  const focus = computed(() => {
+    const isThere = participants.value.some((entry) => entry.user_name === chosen.value)
+    const isOnlyTile = participants.value.length === 1 && !sharer.value
+    return isThere && !isOnlyTile ? chosen.value : sharer.value && screenTile
+  })
+
+  watch(participants, (entries) => {
+    const names = entries.map((entry) => entry.user_name)
+    const isNew = (name: string) => !order.value.includes(name)
+    order.value = [...order.value.filter((name) => names.includes(name)), ...names.filter(isNew)]
+  })
+  watch(
+    () => sharer.value?.user_id,
+    (userId) => userId && (chosen.value = undefined),
+  )
+
+  const others = (name: string) => order.value.filter((other) => other !== name)
+
+  return {
+    focus,
+    order,
+    setFocus(name: string) {
+      chosen.value = name === screenTile ? undefined : name
+      if (chosen.value) order.value = [...others(name), name]
+    },
+    clearFocus: () => (chosen.value = undefined),
+    /** Who speaks comes to the front, one at a time. */
+    bump(name: string) {
+      if (Date.now() - lastBump < bumpPause) return
+      lastBump = Date.now()
+      order.value = [name, ...others(name)]
+    },
+  }
+}
