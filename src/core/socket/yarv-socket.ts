@@ -41,7 +41,6 @@ export class YarvSocket {
       }
     socket.onopen = whileCurrent(() => {
       this.log('ws-open')
-      this.attempts = 0
       this.listeners.onopen()
     })
     socket.onmessage = whileCurrent(({ data }) => this.listeners.onmessage(data))
@@ -51,7 +50,10 @@ export class YarvSocket {
     })
   }
 
-  /** Opens again, at first at once and then after growing pauses. */
+  /**
+   * Opens again, at first at once and then after growing pauses. They grow until the line
+   * has served: a server in trouble may take every line and close it right away.
+   */
   reconnect(): void {
     if (this.reopening) return
     const { timeout = 500, maxAttempts = 10 } = this.options
@@ -61,6 +63,11 @@ export class YarvSocket {
       this.log('Reconnecting...')
       this.open()
     }, pause)
+  }
+
+  /** The line serves, and the next loss is mended at once again. */
+  hasServed(): void {
+    this.attempts = 0
   }
 
   send(frame: unknown[]): void {
