@@ -197,8 +197,8 @@ export const _user = rootMixin<OwnUserStore>()({
           ? { ...session, userObj: { user_uid, token, approved, validated, registrationStatus, user_attr } }
           : session
 
-      const isOffline = !this.wsConnected && (this.yarv?.state ?? 'DISCONNECTED') === 'DISCONNECTED'
-      if (token && isOffline) this.wsConnect('setUserObj')
+      // Also when the server has renewed the token: an open socket still serves the old one.
+      if (token && !this.yarv?.isAccepted) this.wsConnect('setUserObj')
     },
 
     updateUserAttrStore(attributes) {
