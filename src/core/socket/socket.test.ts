@@ -119,6 +119,12 @@ it('gives up a line on which the server has stopped asking for us', async () => 
   expect(server.sockets).toHaveLength(1)
   await vi.advanceTimersByTimeAsync(80_000)
   expect(server.sockets).toHaveLength(2)
+  // The network is still away: this line never comes about.
+  await vi.advanceTimersByTimeAsync(21_000)
+  expect(server.sockets).toHaveLength(3)
+  server.socket.accept()
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(server.sockets).toHaveLength(3)
 })
 
 it('does not storm a server that closes every line at once', async () => {
