@@ -95,7 +95,6 @@ test('leaves a worker that sleeps', async ({ openAs, browser }) => {
       message: JSON.stringify({ id: 1, method }),
     })
 
-  await (await rootOf(page)).evaluate((root) => root.wsConnect('test'))
   await works(page)
 })
 

@@ -70,7 +70,7 @@ describe('local storage', () => {
     expect(forbidden.createNotice().textContent).toContain('enable cookies')
   })
 
-  it('is emptied of all but the build and the display choices of the user', async () => {
+  it('is emptied of all but the build, the sign-in and the display choices of the user', async () => {
     const { safeCleanLocalStorage } = await import('./error-reporting')
     const { persist } = await import('./persist')
     localStorage.clear()
@@ -80,10 +80,11 @@ describe('local storage', () => {
       persist.user.setItem('menu', 'wide')
     }
     persist.setItem('lastHash', 'abc')
-    persist.setItem('region', 'AU')
+    persist.setItem('lastLogin', 'session')
+    persist.setItem('updaterPressed', 1)
     safeCleanLocalStorage()
     expect(Object.keys(localStorage).sort()).toEqual(
-      [persist.fullKey('lastHash'), persist.user.fullKey('darkMode')].sort(),
+      [persist.fullKey('lastHash'), persist.fullKey('lastLogin'), persist.user.fullKey('darkMode')].sort(),
     )
   })
 })

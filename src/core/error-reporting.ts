@@ -105,8 +105,11 @@ function probeStorage(): { has: boolean; can: boolean; exceeded?: unknown } {
   }
 }
 
-/** Frees space; what tells builds apart and the user's own display choices stay. */
+/** Frees space; what tells builds apart, the sign-in with its region and the user's own display choices stay. */
 export function safeCleanLocalStorage(): void {
-  const kept = [persist.fullKey('lastHash'), persist.user.fullKey('dns'), persist.user.fullKey('darkMode')]
+  const kept = [
+    ...['lastHash', 'lastLogin', 'region'].map((key) => persist.fullKey(key)),
+    ...['dns', 'darkMode'].map((key) => persist.user.fullKey(key)),
+  ]
   for (const key of Object.keys(localStorage)) if (!kept.includes(key)) localStorage.removeItem(key)
 }

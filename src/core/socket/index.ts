@@ -196,9 +196,12 @@ export class YarvClient implements Callbacks {
     })
   }
 
+  /** Waits in steps: a page that was held up hears the answer between them. */
   private async answersWithin(patience: number): Promise<boolean> {
-    const tooLate = new Promise((resolve) => setTimeout(resolve, patience))
-    return (await Promise.race([this.postToWorkerThread('_yarvWorkerCheck'), tooLate])) === true
+    const answer = this.postToWorkerThread('_yarvWorkerCheck')
+    const step = () => new Promise((resolve) => setTimeout(resolve, patience / 4))
+    for (let steps = 0; steps < 4; steps++) if ((await Promise.race([answer, step()])) === true) return true
+    return false
   }
 
   private hear([type, payload, session]: WorkerMessage): void {

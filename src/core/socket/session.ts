@@ -13,12 +13,19 @@ interface Waiting {
 /** The longest that anybody waits for a reply, in milliseconds. */
 const patience = 120_000
 
+/** A server that is quiet for less than this is not taken for lost, in milliseconds. */
+const shortestSilence = 60_000
+
 /** One signed-in session at one server: its socket, and who waits for it. */
 export class Session {
   state: SocketState = 'DISCONNECTED'
   private socket?: YarvSocket
   private socketId = ''
   private isAccepted = false
+  /** When the server last said something, when it last asked whether we are there, and how often it does. */
+  private heardAt = 0
+  private pingedAt = 0
+  private pingEvery = Infinity
   /** Requests that leave when the server accepts us. */
   private queue: Waiting[] = []
   private readonly pending = new Map<string, { sentAt: number; answer: Answer }>()
@@ -80,7 +87,8 @@ export class Session {
 
   /** Finds what was lost without a word. */
   check(): void {
-    if (this.state === 'CONNECTED' && this.socket?.readyState !== WebSocket.OPEN) this.revive()
+    const isLost = this.socket?.readyState !== WebSocket.OPEN || this.isSilent()
+    if (this.state === 'CONNECTED' && isLost) this.revive()
     for (const [replyId, { sentAt, answer }] of this.pending) {
       if (Date.now() - sentAt < patience) continue
       this.pending.delete(replyId)
@@ -100,6 +108,11 @@ export class Session {
     return this.state !== 'DISCONNECTED' && (this.readyState ?? WebSocket.CLOSED) >= WebSocket.CLOSING
   }
 
+  /** A line can be cut without either end being told. Then the server's regular questions stay away. */
+  private isSilent(): boolean {
+    return Date.now() - this.heardAt > Math.max(3 * this.pingEvery, shortestSilence)
+  }
+
   private revive(): void {
     this.lose()
     this.become('CONNECTING')
@@ -107,11 +120,12 @@ export class Session {
   }
 
   private receive(text: string): void {
+    this.heardAt = Date.now()
     const frame = parsed(text)
     if (!Array.isArray(frame) || typeof frame[0] !== 'string')
       return this.tellPages(['_yarv_message', text, this.auth.token])
     const [name, data] = frame
-    if (name === '_ping') return this.socket?.send(['_pong'])
+    if (name === '_ping') return this.pinged()
     if (name === '_pong') return
     if (name === '_acceptAuth') return this.accepted(data)
     const waiting = this.pending.get(name)
@@ -120,7 +134,16 @@ export class Session {
     waiting.answer(data)
   }
 
+  private pinged(): void {
+    if (this.pingedAt) this.pingEvery = this.heardAt - this.pingedAt
+    this.pingedAt = this.heardAt
+    this.socket?.send(['_pong'])
+  }
+
   private accepted(socketId: string): void {
+    this.socket?.hasServed()
+    this.pingedAt = 0
+    this.pingEvery = Infinity
     this.socketId = socketId
     this.isAccepted = true
     this.become('CONNECTED')

@@ -106,6 +106,41 @@ it('notices a line that was lost without a word', async () => {
   expect(server.sockets).toHaveLength(2)
 })
 
+it('gives up a line on which the server has stopped asking for us', async () => {
+  new Tab().signIn('a')
+  server.socket.accept()
+  const ask = async (times: number) => {
+    for (let i = 0; i < times; i++) {
+      await vi.advanceTimersByTimeAsync(25_000)
+      server.socket.say('_ping')
+    }
+  }
+  await ask(10)
+  expect(server.sockets).toHaveLength(1)
+  await vi.advanceTimersByTimeAsync(80_000)
+  expect(server.sockets).toHaveLength(2)
+  // The network is still away: this line never comes about.
+  await vi.advanceTimersByTimeAsync(21_000)
+  expect(server.sockets).toHaveLength(3)
+  server.socket.accept()
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(server.sockets).toHaveLength(3)
+})
+
+it('does not storm a server that closes every line at once', async () => {
+  new Tab().signIn('a')
+  for (let line = 0; line < 3; line++) {
+    server.socket.onopen?.({})
+    server.socket.cut(1013)
+    await vi.advanceTimersByTimeAsync(1100)
+  }
+  expect(server.sockets).toHaveLength(4)
+  server.socket.onopen?.({})
+  server.socket.cut(1013)
+  await vi.advanceTimersByTimeAsync(1400)
+  expect(server.sockets).toHaveLength(4)
+})
+
 it('shares one socket between the tabs of a session', async () => {
   const first = new Tab().signIn('a')
   server.socket.accept()

@@ -10,6 +10,9 @@ interface Listeners {
 /** Closes the line so that it is opened again. */
 export const DROPPED = 3333
 
+/** How long a new line may take until it serves, in milliseconds: over a dead network it would for minutes. */
+const patience = 20_000
+
 const isMeant = ({ code, reason }: ClosedSocket) =>
   code === 1001 || (code === 1000 && reason !== 'IDLE_TIMEOUT')
 
@@ -18,6 +21,7 @@ export class YarvSocket {
   private socket?: WebSocket
   private attempts = 0
   private reopening?: ReturnType<typeof setTimeout>
+  private givingUp?: ReturnType<typeof setTimeout>
 
   constructor(
     private readonly options: SocketOptions,
@@ -41,17 +45,22 @@ export class YarvSocket {
       }
     socket.onopen = whileCurrent(() => {
       this.log('ws-open')
-      this.attempts = 0
       this.listeners.onopen()
     })
     socket.onmessage = whileCurrent(({ data }) => this.listeners.onmessage(data))
-    socket.onclose = whileCurrent(({ code, reason }) => {
+    const lose = ({ code, reason }: ClosedSocket) => {
+      this.close()
       if (!isMeant({ code, reason })) this.reconnect()
       this.listeners.onclose({ code, reason })
-    })
+    }
+    socket.onclose = whileCurrent(lose)
+    this.givingUp = setTimeout(lose, patience, { code: 1006, reason: '' })
   }
 
-  /** Opens again, at first at once and then after growing pauses. */
+  /**
+   * Opens again, at first at once and then after growing pauses. They grow until the line
+   * has served: a server in trouble may take every line and close it right away.
+   */
   reconnect(): void {
     if (this.reopening) return
     const { timeout = 500, maxAttempts = 10 } = this.options
@@ -63,12 +72,19 @@ export class YarvSocket {
     }, pause)
   }
 
+  /** The line serves, and the next loss is mended at once again. */
+  hasServed(): void {
+    clearTimeout(this.givingUp)
+    this.attempts = 0
+  }
+
   send(frame: unknown[]): void {
     this.socket?.send(JSON.stringify(frame))
   }
 
   /** Closes for good: nothing is heard of this line any more. */
   close(code = 1000, reason?: string): void {
+    clearTimeout(this.givingUp)
     clearTimeout(this.reopening)
     this.reopening = undefined
     const { socket } = this

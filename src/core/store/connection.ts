@@ -69,6 +69,7 @@ const effortsOf = perRoot(() => ({
   /** The phone app sleeps. */
   isPaused: false,
   workerName: '',
+  watching: undefined as ReturnType<typeof setInterval> | undefined,
   life: new AbortController(),
 }))
 
@@ -86,6 +87,11 @@ function retryAfter(root: Root, pause: number, retry: () => void) {
     efforts.retrying = undefined
     retry()
   }, pause)
+}
+
+/** A worker can end without a word, for example with the tab that started it. */
+async function watchWorker(root: Root) {
+  if (!(await root.yarv?.pingCheck())) await root.workerCheck()
 }
 
 async function connect(root: Root) {
@@ -209,6 +215,7 @@ export const connection = rootMixin<ConnectionStore>()({
     window.addEventListener('offline', this.handleOffline, { signal })
     document.addEventListener('visibilitychange', () => uploadTraces(this), { signal })
     this.initYarv()
+    effortsOf(this).watching = setInterval(() => void watchWorker(this), 10_000)
     this.$watch(
       () => useI18n().appRegion.value,
       () => changeRegion(this),
@@ -216,8 +223,9 @@ export const connection = rootMixin<ConnectionStore>()({
   },
 
   unmounted() {
-    const { life, connecting, retrying, losing, checkingStatus } = effortsOf(this)
+    const { life, watching, connecting, retrying, losing, checkingStatus } = effortsOf(this)
     life.abort()
+    clearInterval(watching)
     for (const timer of [connecting, retrying, losing, checkingStatus]) clearTimeout(timer)
     this.yarv?.retire()
   },

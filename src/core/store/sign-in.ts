@@ -197,11 +197,9 @@ export const signIn = rootMixin<AccessStore>()({
     },
 
     async _preLoginUser(form) {
-      const stored = readStoredSession()
-      if (this.userObj.token || stored?.userObj?.token) {
-        this.setUserObj(stored?.userObj ?? {}, 'pre-login clean up')
-        await this.userLogout('clean up on login')
-      }
+      const stored = readStoredSession()?.userObj
+      if (!this.userObj.token && stored?.token) this.setUserObj(stored, 'pre-login clean up')
+      if (this.userObj.token) await this.userLogout('clean up on login')
       const session = readStoredSession()
       const deviceId = session?.deviceId ?? uuid()
       if (!session?.deviceId) this.lastLogin = { ...session, deviceId }

@@ -105,10 +105,11 @@ const withoutAttribute = (attributes: UserAttr, key: string): Partial<UserAttr> 
 /** Changes one attribute at once and takes only this one back when the server refuses. */
 async function changeAttribute(root: Root, key: string, value: unknown, request: () => Promise<Envelope>) {
   const before = toRaw(root.userAttrStore)
+  const { token } = root.userObjStore
   if (value === undefined) root.updateUserAttrStore(withoutAttribute(before, key))
   else setAttribute(root, key, value)
   const { error } = await request()
-  const isStillOurs = toRaw(root.userAttrStore[key]) === toRaw(value)
+  const isStillOurs = root.userObjStore.token === token && toRaw(root.userAttrStore[key]) === toRaw(value)
   if (!error || !isStillOurs) return
   if (key in before) setAttribute(root, key, before[key])
   else root.updateUserAttrStore(withoutAttribute(toRaw(root.userAttrStore), key))
@@ -196,8 +197,8 @@ export const _user = rootMixin<OwnUserStore>()({
           ? { ...session, userObj: { user_uid, token, approved, validated, registrationStatus, user_attr } }
           : session
 
-      const isOffline = !this.wsConnected && (this.yarv?.state ?? 'DISCONNECTED') === 'DISCONNECTED'
-      if (token && isOffline) this.wsConnect('setUserObj')
+      // Also when the server has renewed the token: an open socket still serves the old one.
+      if (token && !this.yarv?.isAccepted) this.wsConnect('setUserObj')
     },
 
     updateUserAttrStore(attributes) {
@@ -226,6 +227,7 @@ export const _user = rootMixin<OwnUserStore>()({
     },
 
     async syncUserObj() {
+      const { token } = this.userObjStore
       const { data, error } = await this.wsApi('my-profile')
       if (error) console.warn('The own profile could not be loaded:', error)
       if (!data) return
@@ -233,6 +235,8 @@ export const _user = rootMixin<OwnUserStore>()({
         const reply = await this.wsApi('reactivate-user', false)
         data.deactivated = !!reply.error
       }
+      // Who has signed out meanwhile stays signed out.
+      if (this.userObjStore.token !== token) return
       this.setUserObj(data, 'syncUserObj')
       this.trigger('user-obj-ready')
     },
