@@ -21,7 +21,6 @@ import { windowState } from '@/core/store/window'
 import { appSharedMixin, createSharedMixin } from '@/shared/store/app-shared'
 import { darkMode } from '@/shared/store/dark-mode'
 import { loader } from '@/shared/store/loader'
-import { messageNotifications } from '@/shared/store/message-notifications'
 import { modals } from '@/shared/store/modals'
 import { notifications } from '@/shared/store/notifications'
 import { systemMessages } from '@/shared/store/system-messages'
@@ -57,7 +56,6 @@ const rootMixins = [
   notificationCenterMixin,
   systemMessages,
   guestTeamsAccessMixin,
-  messageNotifications,
   pwaInstallMixin,
   modals,
   darkMode,

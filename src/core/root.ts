@@ -12,7 +12,6 @@ import type { PromptService } from '@/shared/prompt'
 import type { AppSharedStore } from '@/shared/store/app-shared'
 import type { DarkModeStore } from '@/shared/store/dark-mode'
 import type { LoaderStore } from '@/shared/store/loader'
-import type { MessageNotificationsStore } from '@/shared/store/message-notifications'
 import type { ModalsStore } from '@/shared/store/modals'
 import type { NotificationsStore } from '@/shared/store/notifications'
 import type { SystemMessagesStore } from '@/shared/store/system-messages'
@@ -106,7 +105,6 @@ export interface Root
     NotificationsStore,
     SystemMessagesStore,
     ModalsStore,
-    MessageNotificationsStore,
     DarkModeStore,
     AppSharedStore,
     Partial<MainOnly> {

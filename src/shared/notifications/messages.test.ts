@@ -49,7 +49,13 @@ test('tells of what happens elsewhere, in the words that were written', () => {
   expect(notify('other')).toEqual(shown)
   expect(notify('open')).toEqual([])
   expect(notify('other', { is_guest_link: true })).toEqual([])
-  expect(notify('other', { body: { callObj: { callUid: 'c' } } })).toEqual([])
+  vi.stubGlobal(
+    'Audio',
+    class {
+      play = async () => {}
+    },
+  )
+  expect(notify('open', { body: { callObj: { callUid: 'c' } } })).toEqual(shown)
   focus.mockReturnValue(false)
   expect(notify('open')).toEqual(shown)
 })

@@ -3,6 +3,7 @@ import type { Root } from '@/core/root'
 import { processHtmlTags, revertEmoji, revertHtmlTags } from '@/core/text'
 import { getPushTargetUrl } from '../push-target'
 import type { BroadcastSettings } from '../toaster'
+import { callOf, toastCall } from './call-toast'
 import { openTarget } from './open-target'
 import { playMessageSound } from './sounds'
 
@@ -12,11 +13,9 @@ const soundingTypes = ['chat-message', 'team-message', 'case-actionable', 'patie
 const thumbsUp = '{emoji:thumbs-up}'
 const longestText = 80
 
-/** Calls ring by themselves. What is about a guest's case belongs to the guest app, and only that. */
+/** What is about a guest's case belongs to the guest app, and only that. */
 const isForHere = ({ config }: Root, { exclude, data }: NotificationPayload) =>
-  !exclude &&
-  !(data.body as { callObj?: object } | undefined)?.callObj &&
-  !!data.is_guest_link === !!config.isGuestApp
+  !exclude && !!data.is_guest_link === !!config.isGuestApp
 
 /** The person looks at the very thing, as the route tells. */
 function isInView({ $route: { name, params } }: Root, { data }: NotificationPayload): boolean {
@@ -48,11 +47,14 @@ const isSilent = ({ config }: Root, { silent, data }: NotificationPayload) =>
   config.buildInfo.appType === 'app' || !!silent || !soundingTypes.includes(data.type ?? '')
 
 export function toastNotify(root: Root, payload: NotificationPayload): void {
-  if (!isForHere(root, payload) || isInView(root, payload)) return
+  const callUid = callOf(payload)
+  if (!isForHere(root, payload) || (!callUid && isInView(root, payload))) return
   const { title, body = '', data } = payload
   const { $toaster, config } = root
   const text = body === thumbsUp ? '<i class="icon-thumbs-up-circle"></i>' : shortened(body)
   const markup = `<b>${processHtmlTags(title)}</b><p>${text}</p>`
+  if (callUid) return toastCall(root, markup, callUid)
+
   const view = {
     text: 'view',
     onClick(_event: Event, toast: { goAway(delay: number): void }) {
@@ -76,7 +78,10 @@ export function pushNotify(root: Root, payload: NotificationPayload): void {
     icon: '/icons/notification-icon.png',
     badge: '/icons/notification-badge.png',
   })
-  notification.addEventListener('show', () => !isSilent(root, payload) && playMessageSound(root))
+  notification.addEventListener(
+    'show',
+    () => !callOf(payload) && !isSilent(root, payload) && playMessageSound(root),
+  )
   notification.addEventListener('click', () => {
     openTarget(root, getPushTargetUrl(payload.data))
     window.focus()

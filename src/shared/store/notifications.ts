@@ -1,64 +1,38 @@
-import { revertEmoji } from '@/core/text'
-import type { Root } from '@/core/root'
+import type { NotificationPayload } from '@/core/protocol/unreads'
 import { rootMixin } from '@/core/root-mixin'
+import { dismissForGood, isDismissed } from '../dismissed-notices'
+import type { NotificationSound } from '../notifications/sounds'
 
-/** What the server tells while the client is open. */
-export interface NotificationPayload {
-  title?: string
-  body?: string
-  exclude?: boolean
-  data?: {
-    type?: string
-    is_guest_link?: boolean
-    /** The message that it is about, as far as it matters here. */
-    body?: { callObj?: { callUid: string } }
-  }
-}
-
+/** Tells the person about what happens elsewhere. Most of it loads when it is first needed. */
 export interface NotificationsStore {
-  toastNotify(payload: NotificationPayload): void
+  /** What a message can sound like. */
+  notificationSounds: NotificationSound[]
+  /** The browser can show notifications while no page is open. */
+  readonly isWebPushCompatible: boolean
+  /** Offers to switch on the notifications of the system, until the person has answered. */
+  askNotificationPermission(): void
+  /** Has the browser ask for its permission. */
+  reqestNotificationPermission(): Promise<void>
 }
 
-const longestText = 80
-const ringsFor = 5 * 60_000
+const loadMessages = () => import('../notifications/messages')
+const loadWebPush = () => import('../notifications/web-push')
 
-const trimLong = (text = '') => (text.length > longestText ? `${text.slice(0, longestText)}...` : text)
+const hasSystemNotifications = 'Notification' in window
+const canPush = 'serviceWorker' in navigator && 'PushManager' in window && hasSystemNotifications
 
-/** A call belongs to the app in which the conversation is: the guests' or the main one. */
-const isExcluded = ({ config }: Root, { exclude, data }: NotificationPayload) =>
-  exclude || !!data?.is_guest_link !== !!config.isGuestApp
+/** The first screen goes first. */
+const startsAfter = 5000
 
-/** Rings until the call is answered, refused or over. */
-function toastCall({ $toaster, $shtml }: Root, { title = '', body }: NotificationPayload, callUid: string) {
-  const ring = new Audio('/sounds/zozi_call_notification.wav')
-  // Browsers keep a page silent that nobody has touched yet.
-  ring.play().catch((failure) => console.warn('The call cannot ring', failure))
-  $toaster.show(`<b>${$shtml(title)}</b><p>${$shtml(trimLong(revertEmoji(body ?? '')))}</p>`, {
-    key: callUid,
-    duration: ringsFor,
-    keepAlive: true,
-    className: 'call-toast',
-    onComplete: () => ring.pause(),
-    action: [
-      {
-        class: 'icon-call-hangup fill',
-        label: 'Ignore call',
-        onClick: (_event, toast) => toast.goAway(0),
-      },
-      {
-        class: 'icon-call-phone fill',
-        label: 'Answer call',
-        onClick(_event, toast) {
-          toast.goAway(0)
-          window.callLink?.joinCall(callUid)
-        },
-      },
-    ],
-  })
-}
+const request = 'PUSH_NOTIFICATION_REQUEST'
 
-/** Turns what the server notifies of into what the user sees and hears. So far these are the calls. */
 export const notifications = rootMixin<NotificationsStore>()({
+  data: () => ({ notificationSounds: [] }),
+
+  computed: {
+    isWebPushCompatible: () => canPush,
+  },
+
   watch: {
     /** Answered, here or in another tab. */
     'currentCall.callUid'(callUid?: string) {
@@ -67,14 +41,47 @@ export const notifications = rootMixin<NotificationsStore>()({
   },
 
   created() {
-    this.when(this, 'incoming-notification', (payload) => this.toastNotify(payload as NotificationPayload))
     this.when(this, 'rtc-kill-call', (callUid) => this.$toaster.close(callUid))
+    this.when(this, 'incoming-notification', async (payload) =>
+      (await loadMessages()).toastNotify(this, payload as NotificationPayload),
+    )
+    this.when(this, 'incoming-push-notification', async (payload) =>
+      (await loadMessages()).pushNotify(this, payload as NotificationPayload),
+    )
+    this.when(this, 'initialized', () =>
+      setTimeout(async () => {
+        if (canPush) (await loadWebPush()).followWebPush(this)
+        const { loadSounds } = await import('../notifications/sounds')
+        this.notificationSounds = await loadSounds(this)
+      }, startsAfter),
+    )
   },
 
   methods: {
-    toastNotify(payload) {
-      const callUid = payload.data?.body?.callObj?.callUid
-      if (callUid && !isExcluded(this, payload)) toastCall(this, payload, callUid)
+    askNotificationPermission() {
+      const canAsk = hasSystemNotifications && Notification.permission === 'default'
+      if (!canAsk || this.config.buildInfo.appType !== 'web' || isDismissed(request)) return
+      const answer = (next?: () => unknown) => (done: () => void) => {
+        dismissForGood(request)
+        done()
+        next?.()
+      }
+      this.addSystemMessage({
+        key: request,
+        level: 'NORMAL',
+        icon: 'icon-alert',
+        text: 'Don’t miss a thing, please enable desktop notifications.',
+        action: [
+          { text: 'Dismiss', class: 'subtle-action', onClick: answer() },
+          { text: 'Enable', onClick: answer(() => this.reqestNotificationPermission()) },
+        ],
+      })
+    },
+
+    async reqestNotificationPermission() {
+      if (!hasSystemNotifications) return
+      await Notification.requestPermission()
+      await (await loadWebPush()).subscribeToPushService(this)
     },
   },
 })
