@@ -6,6 +6,9 @@ import ThreadLineDaybreak from './ThreadLineDaybreak.vue'
 import ThreadLineLog from './ThreadLineLog.vue'
 import ThreadLineText from './ThreadLineText.vue'
 
+/** On their way before the messages are there: a card that comes late would move what is read. */
+void import('./card-lines').catch(() => {})
+
 type CardType = Exclude<LineType, 'thread-line-text' | 'thread-line-log' | 'thread-line-daybreak'>
 
 const cardLine = (type: CardType) =>
