@@ -22,6 +22,8 @@ function checkSupported({ buildInfo, $toaster }: Root): boolean {
 /** `target` is the kind, the uid and, in cases, the kind of case: "msg_group:<uid>:case". */
 export async function startCall(root: Root, target: string): Promise<void> {
   if (!checkSupported(root)) return
+  if (callLink.developMode)
+    return void Object.assign(callLink, { startedCall: true, callView: 'full-screen' })
   const [callType, uid, caseType] = target.split(':') as [NewCall['callType'], string, NewCall['caseType']]
   root.$toaster.show('Starting Call...')
   const reply = await root.rtcStartCall(callType, uid, caseType)

@@ -13,6 +13,8 @@ interface CallLinkState {
   isRejoining: boolean
   /** Where the small view was put; else it stands at its starting place. */
   position?: { x: number; y: number }
+  /** The next call is a pretended one. Set by hand in the developer tools. */
+  developMode: boolean
 }
 
 const idle = {
@@ -24,6 +26,6 @@ const idle = {
 } as const
 
 /** What the page knows of its call, also while nothing of the call window is loaded. */
-export const callLink = reactive<CallLinkState>({ ...idle })
+export const callLink = reactive<CallLinkState>({ ...idle, developMode: false })
 
 export const resetCallLink = () => Object.assign(callLink, idle)

@@ -3,11 +3,13 @@ import { computed, inject, onBeforeUnmount, provide, ref, shallowRef } from 'vue
 import { helpSite } from '@/core/deployment'
 import { msTeamsHost } from '@/core/ms-teams'
 import { persist } from '@/core/persist'
+import type { CallObj } from '@/core/records/calls'
 import type { KnownUser } from '@/core/records/people'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
 import { callLink } from './call-link'
 import { playSound } from './call-sounds'
+import { developCall, dummyParticipant } from './develop-mode'
 import type { Participant } from './room/video-room'
 import { VideoRoom } from './room/video-room'
 import { useTileChoice } from './tile-choice'
@@ -25,6 +27,7 @@ export interface CallDevices {
 
 /** The media side of the call that this page holds; everything in the call window shares it. */
 export interface CallSession {
+  call: ComputedRef<CallObj | null>
   /** Set once the server lets this page in. */
   room: ShallowRef<VideoRoom | undefined>
   /** One entry a person; nobody before the room is joined. */
@@ -79,6 +82,8 @@ function oneEach(entries: Participant[]): Participant[] {
 /** Joins the call's room with the life of the component, and leaves it with it. */
 export function provideCallSession(callUid: string): CallSession {
   const root = useRoot<MainRoot>()
+  const pretended = callLink.developMode && developCall()
+  const call = computed(() => pretended || root.currentCall)
   const room = shallowRef<VideoRoom>()
   const participants = shallowRef<CallParticipant[]>([])
   const activeSpeakerId = ref<string>()
@@ -122,7 +127,7 @@ export function provideCallSession(callUid: string): CallSession {
 
   async function connect() {
     try {
-      const url = root.currentCall?.room_url
+      const url = call.value?.room_url
       const token = await root.rtcDailyRoomToken(callUid)
       if (!url || !token) throw new Error('The call has no room')
       await startPhoneAudio()
@@ -157,9 +162,10 @@ export function provideCallSession(callUid: string): CallSession {
     room.value?.leave()
     phoneAudio?.stopAudioService().catch(events.error)
   })
-  void connect()
+  if (!pretended) void connect()
 
   const session: CallSession = {
+    call,
     room,
     participants,
     local,
@@ -173,5 +179,6 @@ export function provideCallSession(callUid: string): CallSession {
       void (local.value?.screen ? room.value?.stopScreenShare() : room.value?.startScreenShare()),
   }
   provide(sessionKey, session)
+  if (pretended) participants.value = [dummyParticipant(true)]
   return session
 }

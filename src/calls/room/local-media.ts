@@ -66,9 +66,11 @@ export class LocalMedia {
   /** What is on changes over at once; the rest is used when it is next switched on. */
   async choose(devices: ChosenDevices): Promise<void> {
     for (const line of ['audio', 'video'] as const) {
-      if (!devices[line] || devices[line] === this.chosen[line]) continue
-      this.chosen[line] = devices[line]
-      if (!this.tracks[line]) continue
+      const wanted = devices[line]
+      if (!wanted) continue
+      const isInUse = wanted === this.device(line)
+      this.chosen[line] = wanted
+      if (isInUse || !this.tracks[line]) continue
       const wasOn = this.wanted[line]
       this.drop(line)
       if (wasOn) await this.turn(line, true)

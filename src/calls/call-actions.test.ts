@@ -1,0 +1,51 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { _rtc } from '@/core/store/calls'
+import { testRoot } from '@/core/store/test-root'
+import { joinCall, startCall } from './call-actions'
+import { callLink, resetCallLink } from './call-link'
+
+const userObj = { user_uid: 'amelia' }
+const call = (callUid: string, state: string) => ({
+  callUid,
+  members: [{ user_uid: 'amelia', state }],
+  creator: null,
+  initTime: 1,
+  endTime: null,
+  attended: [],
+})
+
+beforeEach(() => {
+  resetCallLink()
+  vi.stubGlobal('RTCPeerConnection', class {})
+  vi.stubGlobal('navigator', { mediaDevices: {} })
+})
+
+test.each([
+  ['a start', { 'rtc-start-call': { error: 'Nobody is there' } }],
+  [
+    'a join',
+    { 'rtc-start-call': { data: { callUid: 'a' } }, 'rtc-join-call': { error: 'The call is full' } },
+  ],
+])('after %s that was refused, no later call is taken up', async (_, answers) => {
+  const { root, toasts } = testRoot({ slices: [_rtc], answers, members: { userObj } })
+  await startCall(root, 'msg_group:ward')
+  expect(toasts.map(([kind]) => kind)).toEqual(['show', 'response'])
+  expect(callLink.startedCall).toBe(false)
+})
+
+test('joining a call leaves the one before, but never the same', async () => {
+  const { root, sent } = testRoot({
+    slices: [_rtc],
+    answers: { 'rtc-join-call': { data: {} } },
+    members: { userObj, knownUser: () => ({}) },
+  })
+  root.rtcSyncCall([call('a', 'INCALL'), call('b', 'LEFT')])
+  await joinCall(root, 'b')
+  root.rtcSyncCall([call('a', 'LEFT'), call('b', 'INCALL')])
+  await joinCall(root, 'b')
+  expect(sent.map(({ name, data }) => [name, (data as { callUid?: string }).callUid])).toEqual([
+    ['rtc-leave-call', 'a'],
+    ['rtc-join-call', 'b'],
+  ])
+  expect(callLink).toMatchObject({ startedCall: true, callUid: 'b' })
+})
