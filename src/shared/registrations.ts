@@ -36,5 +36,8 @@ export function sharedGlobalAppRegistrations(app: App): void {
   for (const [name, component] of Object.entries(globalComponents)) app.component(name, component)
   app.config.globalProperties.externalUrls = externalUrls
   void describeDevice()
-  setTimeout(loadSanitizer, 2000)
+  setTimeout(() => {
+    void loadSanitizer()
+    void import('./styles/more-icons.css')
+  }, 2000)
 }
