@@ -16,7 +16,7 @@ const pictureSize = { width: { ideal: 960 }, height: { ideal: 540 } }
 export class LocalMedia {
   readonly tracks: Partial<Record<Line, MediaStreamTrack>> = {}
   private readonly wanted: RoomMedia = { audio: false, video: false, screen: false }
-  private readonly chosen: ChosenDevices = {}
+  private chosen: ChosenDevices = {}
 
   constructor(private readonly changed: (line: Line) => void) {}
 
@@ -97,13 +97,19 @@ export class LocalMedia {
     }
   }
 
-  private capture({ audio, video }: { audio?: boolean; video?: boolean }) {
-    // A chosen device that is gone gives way to another.
-    const device = (line: 'audio' | 'video') => ({ deviceId: this.chosen[line] ?? undefined })
-    return navigator.mediaDevices.getUserMedia({
-      audio: audio && device('audio'),
-      video: video && { ...device('video'), ...pictureSize },
-    })
+  private async capture(wanted: { audio?: boolean; video?: boolean }): Promise<MediaStream> {
+    const { audio, video } = this.chosen
+    try {
+      return await navigator.mediaDevices.getUserMedia({
+        audio: wanted.audio && { deviceId: audio ? { exact: audio } : undefined },
+        video: wanted.video && { deviceId: video ? { exact: video } : undefined, ...pictureSize },
+      })
+    } catch (failure) {
+      if ((failure as Error).name !== 'OverconstrainedError') throw failure
+      // A chosen device that is gone gives way to another.
+      this.chosen = {}
+      return this.capture(wanted)
+    }
   }
 
   private take(line: Line, track: MediaStreamTrack) {
