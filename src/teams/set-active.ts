@@ -1,6 +1,16 @@
 import type { KnownTeam } from '@/core/records/teams'
 import type { Root } from '@/core/root'
 
+/** Whether the user now takes part in the team, or no longer does. Otherwise the reason is shown. */
+export async function setTeamActive(root: Root, team_uid: string, active: boolean): Promise<boolean> {
+  try {
+    return root.succeeded(await root.teamSetActive(team_uid, active))
+  } catch (failure) {
+    root.$toaster.response(failure)
+    return false
+  }
+}
+
 /** Asks whether the user wants to take part in the team again. */
 export function requestSetActive(root: Root, { team_uid }: Pick<KnownTeam, 'team_uid'>): void {
   root.$prompt
@@ -8,5 +18,5 @@ export function requestSetActive(root: Root, { team_uid }: Pick<KnownTeam, 'team
       'Set Active?',
       'Are you sure you want to set <br>your status to <strong>Active</strong> on this team?',
     )
-    .yes(async () => root.succeeded(await root.teamSetActive(team_uid, true)))
+    .yes(() => setTeamActive(root, team_uid, true))
 }

@@ -15,16 +15,25 @@ const uidsOf = (found: FoundEntity[] = []) => found.flatMap(({ user_uid }) => us
 const inOrderOf = (isFirst: (user: KnownUser) => boolean) => (a: KnownUser, b: KnownUser) =>
   Number(isFirst(b)) - Number(isFirst(a))
 
-/** Whom a picker offers: suggestions at first, then also what the network knows under the name. Nobody locked is suggested. */
-export function useUserPicker(interactions: string[], locked: string[] = []) {
+export interface UserSearch {
+  searchText: string
+  /** Only people of this organisation. */
+  org_uid?: string
+}
+
+/**
+ * Whom a picker offers: suggestions at first, then also what the network knows under the name,
+ * or whoever belongs to the organisation. Nobody locked is suggested.
+ */
+export function useUserPicker(interactions: string[], locked: string[] = [], preset?: Partial<UserSearch>) {
   const root = useRoot<MainRoot>()
-  const fields = ref({ searchText: '' })
+  const fields = ref<UserSearch>({ searchText: '', ...preset })
   const searchText = computed(() => fields.value.searchText)
   const suggested = shallowRef<string[]>()
   const found = shallowRef<string[]>([])
   const { isRunning: isSearching, run, cancel } = useLatestRequest()
 
-  const hasCriteria = computed(() => searchText.value.length >= minLength)
+  const hasCriteria = computed(() => searchText.value.length >= minLength || !!fields.value.org_uid)
 
   async function getSuggestedUsers() {
     const { data, error } = await root.suggestedEntities('user', interactions)
@@ -33,15 +42,21 @@ export function useUserPicker(interactions: string[], locked: string[] = []) {
   }
   void getSuggestedUsers()
 
-  watch(searchText, async (text) => {
-    if (!hasCriteria.value) {
-      found.value = []
-      return cancel()
-    }
-    const reply = await run(() => root.searchNetwork({ only: 'users', searchText: text }), typingPause)
-    if (reply?.error) console.warn('The network could not be searched:', reply.error)
-    if (reply) found.value = uidsOf(reply.data)
-  })
+  watch(
+    fields,
+    async (criteria, before) => {
+      if (!hasCriteria.value) {
+        found.value = []
+        return cancel()
+      }
+      const isTyping = before && before.searchText !== criteria.searchText
+      const send = () => root.searchNetwork({ only: 'users', ...criteria })
+      const reply = await run(send, isTyping ? typingPause : 0)
+      if (reply?.error) console.warn('The network could not be searched:', reply.error)
+      if (reply) found.value = uidsOf(reply.data)
+    },
+    { immediate: true },
+  )
 
   /** People with whom the user shares a team, an organisation or a conversation. */
   const familiar = computed(() => {
@@ -54,7 +69,9 @@ export function useUserPicker(interactions: string[], locked: string[] = []) {
   })
 
   const displayUsers = computed(() => {
-    const people = unique([...(suggested.value ?? []), ...found.value])
+    // Who belongs to an organisation only the server knows.
+    const suggestions = fields.value.org_uid ? [] : (suggested.value ?? [])
+    const people = unique([...suggestions, ...found.value])
       .map((uid) => root.knownUser(uid))
       .filter(({ user_uid, deactivated }) => !deactivated && user_uid !== root.userObj.user_uid)
     const named = dumbSearch(people, searchText.value, ['fullName'])

@@ -1,0 +1,21 @@
+/** Markup for the texts of prompts. */
+
+/** What must not be overlooked. */
+export const warning = (markup: string) => `<strong class="prompt-warning">${markup}</strong>`
+
+export interface Condition {
+  /** Markup. */
+  text: string
+  note?: string
+  isMet?: boolean
+}
+
+/** What has to be so before something can be done. */
+export const checklist = (conditions: Condition[]) => {
+  const entry = ({ text, note, isMet }: Condition) => {
+    const icon = isMet ? 'icon-tick-solid-circle' : 'icon-tick-circle'
+    const mark = `<i class="${icon}" role="img" aria-label="${isMet ? 'Done' : 'To do'}"></i>`
+    return `<li>${mark}<span>${text}${note ? `<small>${note}</small>` : ''}</span></li>`
+  }
+  return `<ul class="prompt-checklist">${conditions.map(entry).join('')}</ul>`
+}

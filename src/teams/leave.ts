@@ -1,0 +1,118 @@
+import type { KnownTeam } from '@/core/records/teams'
+import type { MainRoot } from '@/core/root'
+import { casesAnyClaimedEnhancePrompt } from '@/shared/prompt'
+import { checklist, warning } from '@/shared/prompt-markup'
+import { adminsOf, belongingTo } from './membership'
+import { setTeamActive } from './set-active'
+
+/** Whether the person is out of the team: a member, or somebody who was to become one. */
+export const removeTeamMember = async (root: MainRoot, { team_uid }: KnownTeam, user_uid: string) =>
+  root.succeeded(await root.teamRemoveMember(team_uid, user_uid))
+
+const removeMe = (root: MainRoot, team: KnownTeam) => removeTeamMember(root, team, root.userObj.user_uid!)
+
+/** The client need not know the team's cases: the server is asked. */
+async function hasClaimedCases(root: MainRoot, { team_uid, cases }: KnownTeam) {
+  const me = root.userObj.user_uid
+  if (cases.some(({ state, claimed_by }) => state !== 'CLOSED' && claimed_by === me)) return true
+  root.loading('claimed-cases', true)
+  const { data } = await root.getCaseObjs({
+    team_uid,
+    filters: { state: ['OPEN'], claimedByUser: true },
+    paging: { limit: 1, offset: 0 },
+  })
+  root.loading('claimed-cases', false)
+  return !!data?.length
+}
+
+/** Whoever stops taking part loses the cases that they have claimed, and must have understood that. */
+async function askToStop(
+  root: MainRoot,
+  team: KnownTeam,
+  { title, text, stop }: { title: string; text: string; stop(): unknown },
+) {
+  if (!(await hasClaimedCases(root, team))) return root.$prompt.yesNo(title, text).yes(stop)
+  const loss = warning('Your claimed cases will be abandoned<br>and made available to other team members')
+  const prompt = root.$prompt.yesNo(title, `${text}<br>${loss}`, {
+    afterButtonText: warning('<label><input type="checkbox"> I understand</label>'),
+  })
+  casesAnyClaimedEnhancePrompt(prompt)
+  prompt.yes(stop)
+}
+
+export function requestSetInactive(root: MainRoot, team: KnownTeam) {
+  const { myLevel, members, team_uid } = team
+  if (myLevel === 'ADMIN' && members.filter(({ level }) => level === 'ADMIN').length === 1)
+    return root.$prompt.ok(
+      'Please add another Admin',
+      '<strong>Unable to set yourself to Inactive</strong><br>You need to make sure there is at least one other Admin to be able to set yourself to Inactive.',
+    )
+  return askToStop(root, team, {
+    title: 'Set Inactive?',
+    text: 'Are you sure you want to set <br>your status to <strong>Inactive</strong> on this team?',
+    stop: async () =>
+      (await setTeamActive(root, team_uid, false)) && root.$router.replace(`/teams/${team_uid}`),
+  })
+}
+
+/** Why the only admin has to stay. */
+function explainStaying(
+  root: MainRoot,
+  { guest_case_counts, allow_guest_cases }: KnownTeam,
+  isAlone: boolean,
+) {
+  const hasGuests = isAlone && !!guest_case_counts.OPEN
+  const [title, text] = hasGuests
+    ? [
+        'Unable to leave & delete',
+        `This is a guest team and has active cases<br><strong>To delete the team</strong>${checklist([
+          {
+            text: 'Disable the guest feature in team settings',
+            note: 'this will prevent any new guest case submissions',
+            isMet: !allow_guest_cases,
+          },
+          { text: 'Close open guest cases' },
+          {
+            text: 'Wait for the guest to close on their end',
+            note: 'or the final closed case on your end <br>autocloses 7 days later',
+          },
+        ])}`,
+      ]
+    : [
+        'Unable to leave',
+        `<strong>To leave the team</strong>${checklist([
+          { text: 'Make sure there is at least one other admin in the team' },
+        ])}You may delete the team by leaving <br>if there are no other members or admins`,
+      ]
+  root.$prompt.ok(title, text, { subTextTag: null })
+}
+
+/** The last one to leave deletes the team. */
+function askToDelete(root: MainRoot, team: KnownTeam) {
+  root.globalModals.deleteEntityModalData = {
+    title: 'Leave and delete Team?',
+    desc: `${warning('Leaving will delete the team.')}<br>To keep the team add another admin.`,
+    validate: { expected: team.name ?? '', label: 'Enter team name to delete' },
+    async deleteFn() {
+      if (!(await removeMe(root, team))) return
+      root.$toaster.success('Team Deleted', { keepAlive: true })
+      void root.$router.replace(`/teams/${team.team_uid}`)
+    },
+  }
+}
+
+export function requestLeaveTeam(root: MainRoot, team: KnownTeam) {
+  if (team.myLevel?.startsWith('ADMIN') && adminsOf(team).length === 1) {
+    const isAlone = belongingTo(team).length === 1
+    if (isAlone && team.guest_case_counts.OPEN === 0) return askToDelete(root, team)
+    return explainStaying(root, team, isAlone)
+  }
+  return askToStop(root, team, {
+    title: 'Leave Team?',
+    text: 'Are you sure you want to leave?<br><strong>You will no longer have access to this team</strong>',
+    stop() {
+      void removeMe(root, team)
+      void root.$router.push('/teams')
+    },
+  })
+}

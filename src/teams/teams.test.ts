@@ -1,0 +1,201 @@
+import type { ComponentPublicInstance } from 'vue'
+import { expect, test, vi } from 'vitest'
+import type { KnownTeam, TeamLevel, TeamMember } from '@/core/records/teams'
+import { KnownTeams } from '@/core/records/teams'
+import { globalComponents } from '@/shared/components/global'
+import { Prompt } from '@/shared/prompt'
+import { mount } from '@/shared/test-mount'
+import { useTeamActions } from './actions'
+import { useTeamMemberActions } from './member-actions'
+import TeamDetails from './TeamDetails.vue'
+import TeamInvitePicker from './TeamInvitePicker.vue'
+
+vi.stubGlobal('fetch', async () => new Response(null, { status: 404 }))
+
+const member = (user_uid: string, level: TeamLevel): TeamMember => ({ user_uid, level })
+const teamOf = (members: TeamMember[], record: Partial<KnownTeam> = {}): KnownTeam => ({
+  ...KnownTeams([]).get('icu', true),
+  name: 'ICU Outreach',
+  org_uid: 'harbourside',
+  _loadState: 'OK',
+  members,
+  myLevel: members.find(({ user_uid }) => user_uid === 'amelia')?.level ?? null,
+  ...record,
+})
+
+/** A root in which Amelia is signed in; commands are noted and succeed. */
+function rootWith(team: KnownTeam, org: object = {}) {
+  const sent: unknown[][] = []
+  const command =
+    (name: string) =>
+    async (...payload: unknown[]) => {
+      sent.push([name, ...payload])
+      return {}
+    }
+  const members = {
+    $prompt: Prompt,
+    $route: { path: '/messages', params: {} },
+    $router: { push: vi.fn(), replace: vi.fn(), beforeEach: () => () => {} },
+    userObj: { user_uid: 'amelia' },
+    globalModals: {} as Record<string, unknown>,
+    myTeams: [],
+    myOrgs: [],
+    chatThreadGroupsStore: [],
+    isDesktop: true,
+    knownTeam: () => team,
+    knownOrg: () => ({ org_name: 'Harbourside', approved: true, public: false, members: [], ...org }),
+    knownUser: (user_uid: string) => ({
+      user_uid,
+      fullName: user_uid,
+      first_name: user_uid,
+      org_positions: [],
+    }),
+    hasFeatureAccess: () => false,
+    loading: () => {},
+    isLoading: () => false,
+    succeeded: (reply: { error?: string }) => !reply.error,
+    getCaseObjs: async () => ({ data: [] as object[] }),
+    teamRemoveMember: command('remove'),
+    teamSendInvite: command('invite'),
+    teamChangeLevel: command('level'),
+    teamSetActive: command('active'),
+  }
+  return { members, sent }
+}
+
+const registered = {
+  beforeCreate(this: ComponentPublicInstance) {
+    Object.assign(this.$.appContext.components, globalComponents)
+  },
+}
+
+const others = [member('ingrid', 'ADMIN'), member('tom', 'PENDING_REQUEST')]
+const me = (level: TeamLevel) => [...others, member('amelia', level)]
+
+test.each<[string, KnownTeam, object, string[]]>([
+  ['an admin', teamOf(me('ADMIN')), {}, ['invite-users', 'new-case', 'set-inactive', 'leave-team']],
+  ['a member', teamOf(me('MEMBER')), {}, ['new-case', 'set-inactive', 'leave-team']],
+  [
+    'an inactive member',
+    teamOf(me('MEMBER_INACTIVE')),
+    {},
+    ['set-active', 'new-case', 'set-active(link)', 'leave-team'],
+  ],
+  ['somebody invited', teamOf(me('PENDING_INVITE')), {}, ['decline-invite', 'accept-invite', 'new-case']],
+  ['somebody who has asked to join', teamOf(me('PENDING_REQUEST')), {}, ['cancel-join', 'new-case']],
+  ['a stranger', teamOf(others), {}, ['join-team', 'new-case']],
+  ['a stranger, before approval of the organisation', teamOf(others), { approved: false }, ['join-team']],
+  ['a stranger to a closed team', teamOf(others, { invite_only: true }), {}, ['new-case']],
+  [
+    'a colleague of a closed team',
+    teamOf(others, { invite_only: true, approve_org_members: true }),
+    { level: 'MEMBER' },
+    ['join-team', 'new-case'],
+  ],
+  ['an admin of the organisation', teamOf([], { deleted: true }), { level: 'ADMIN' }, ['manage']],
+])('what a team offers to %s', (_, team, org, expected) => {
+  const { element } = mount(TeamDetails, { teamObj: team }, rootWith(team, org).members, undefined, [
+    registered,
+  ])
+  const actions = [...element.querySelectorAll('button')].map((button) => button.dataset.qeNew!)
+  const usual = ['goto:org', 'action:copy-team-uri', 'action:toggle-show']
+  expect(actions.filter((action) => !usual.includes(action))).toEqual(
+    expected.map((name) => `action:${name}`),
+  )
+})
+
+const prompt = () => document.querySelector('.prompt-outer')
+const yes = () => prompt()!.querySelector<HTMLButtonElement>('[data-action="yes"]')!
+
+function actionsOf(team: KnownTeam, changes: object = {}) {
+  const { members, sent } = rootWith(team)
+  let actions!: ReturnType<typeof useTeamActions> & ReturnType<typeof useTeamMemberActions>
+  const host = {
+    setup() {
+      actions = { ...useTeamActions(() => team), ...useTeamMemberActions(() => team) }
+      return () => null
+    },
+  }
+  const { root } = mount(host, {}, { ...members, ...changes })
+  return { root, sent, ...actions }
+}
+
+const alone = [member('amelia', 'ADMIN')]
+
+test.each<[string, KnownTeam, string]>([
+  ['a member', teamOf(me('MEMBER')), 'Leave Team?'],
+  ['the only admin', teamOf([...alone, member('tom', 'MEMBER')]), 'Unable to leave'],
+  [
+    'the last one of a team with guests',
+    teamOf(alone, { guest_case_counts: { OPEN: 2 } }),
+    'Unable to leave & delete',
+  ],
+])('%s who wants to leave', async (_, team, title) => {
+  const { requestLeaveTeam, sent } = actionsOf(team)
+  await requestLeaveTeam()
+  expect(prompt()?.querySelector('h4')?.textContent).toBe(title)
+  yes().click()
+  await vi.waitFor(() => expect(sent).toEqual(title === 'Leave Team?' ? [['remove', 'icu', 'amelia']] : []))
+})
+
+test('the last one to leave types the name of the team', async () => {
+  const { requestLeaveTeam, root, sent } = actionsOf(teamOf(alone, { guest_case_counts: { OPEN: 0 } }))
+  await requestLeaveTeam()
+  expect(root.globalModals.deleteEntityModalData?.validate?.expected).toBe('ICU Outreach')
+  expect(sent).toEqual([])
+})
+
+test('nobody loses claimed cases without knowing', async () => {
+  const getCaseObjs = async () => ({ data: [{ case_id: 7 }] })
+  const { requestSetInactive, sent } = actionsOf(teamOf(me('MEMBER')), { getCaseObjs })
+  await requestSetInactive()
+  yes().click()
+  expect(sent).toEqual([])
+  prompt()!.querySelector<HTMLInputElement>('input')!.click()
+  yes().click()
+  expect(sent).toEqual([['active', 'icu', false]])
+})
+
+test('a team keeps an active admin', async () => {
+  const team = teamOf([...alone, member('tom', 'ADMIN_INACTIVE')])
+  const { requestSetInactive } = actionsOf(team)
+  await requestSetInactive()
+  expect(prompt()?.textContent).toContain('Please add another Admin')
+
+  const { requestChangeTeamMemberRole, sent } = actionsOf(teamOf(alone))
+  requestChangeTeamMemberRole(alone[0], 'MEMBER')
+  expect(prompt()?.textContent).toContain('Unable to change role')
+  yes().click()
+  expect(sent).toEqual([])
+})
+
+test('colleagues join at once, others are invited, and whoever came in meanwhile stays as they are', async () => {
+  const team = teamOf([...alone])
+  const colleagues = ['mei', 'grace', 'ingrid'].map((user_uid) => ({ user_uid, level: 'MEMBER' }))
+  const { members, sent } = rootWith(team, { members: colleagues })
+  const people = ['mei', 'grace', 'ingrid', 'victor'].map((user_uid) => ({ user_uid }))
+  const { app } = mount(
+    TeamInvitePicker,
+    { modelValue: 'icu' },
+    {
+      ...members,
+      openModals: [],
+      suggestedEntities: async () => ({}),
+      searchNetwork: async () => ({ data: people }),
+    },
+    undefined,
+    [registered],
+  )
+  const press = (name: string) =>
+    document.querySelector<HTMLElement>(`[data-qe-new="action:${name}"]`)!.click()
+  await vi.waitFor(() => people.forEach(({ user_uid }) => press(`user-item|${user_uid}`)))
+  team.members.push(member('ingrid', 'ADMIN'))
+  await vi.waitFor(() => press('submit'))
+  await vi.waitFor(() =>
+    expect(sent).toEqual([
+      ['invite', 'icu', ['victor']],
+      ['level', { team_uid: 'icu', user_uids: ['mei', 'grace'], level: 'MEMBER' }],
+    ]),
+  )
+  app.unmount()
+})
