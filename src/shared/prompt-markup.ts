@@ -13,7 +13,7 @@ export interface Condition {
 /** What has to be so before something can be done. */
 export const checklist = (conditions: Condition[]) => {
   const entry = ({ text, note, isMet }: Condition) => {
-    const icon = isMet ? 'icon-tick-solid-circle' : 'icon-tick-circle'
+    const icon = isMet ? 'icon-tick-solid-circle' : 'open'
     const mark = `<i class="${icon}" role="img" aria-label="${isMet ? 'Done' : 'To do'}"></i>`
     return `<li>${mark}<span>${text}${note ? `<small>${note}</small>` : ''}</span></li>`
   }
