@@ -76,7 +76,10 @@ export const callsHandlers = (world: World): Handlers<CallRequests> => {
         attended: [],
       }
       const isTeam = callType === 'team'
-      const message = (isTeam ? postTeamMessage : postMessage)(world, uid, me.uid, { callObj: call })
+      const message = (isTeam ? postTeamMessage : postMessage)(world, uid, me.uid, {
+        callObj: call,
+        subtext: 'Started a call',
+      })
       world.calls.set(callUid, { call, message })
       world.push(people, 'rtc-sync-call', call)
       world.push(

@@ -42,7 +42,8 @@ function bodyOf(
       const [team = '', id] = subject.split(':')
       const isPerson = team === 'Amelia'
       const team_uid = uidOf(isPerson ? `team:individual:${amelia}` : `team:${team}`)
-      return { type: 'NEW_CASE', case_key: `${team_uid}:${id}` }
+      const case_key = `${team_uid}:${id}`
+      return { type: 'NEW_CASE', case_key, subtext: `Created Case {case_key:${case_key}}` }
     }
     case 'patient':
       return { attachedPatient: [uidOf(`patient:${subject}`)], message: 'Shared a patient' }
@@ -63,7 +64,7 @@ function bodyOf(
         members: people.map((user_uid) => ({ user_uid, state: 'LEFT' })),
         attended: people,
       }
-      return { callObj }
+      return { callObj, subtext: 'Started a call' }
     }
     default:
       return { message }

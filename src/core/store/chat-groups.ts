@@ -61,12 +61,16 @@ const routeWord = 'new'
 function lastMessage({ last_chats }: Partial<ChatGroup>, me?: string): LastMessage | undefined {
   const last = last_chats?.[0]
   if (!last?.body) return undefined
-  const { message, subtext, logs } = last.body
+  const { message, subtext, logs, attachedMedia } = last.body
+  const hasMedia = attachedMedia?.some((file) => !file.deleted)
+  const isDeleted = !!last.history?.length && !message?.trim() && !hasMedia
   return {
     timestamp: last.timestamp,
     user_uid: last.user_uid,
     msg_id: last.msg_id,
-    text: message || subtext || logs?.[0],
+    text: isDeleted
+      ? '(deleted)'
+      : message || subtext || logs?.[0] || (hasMedia ? '(media added)' : undefined),
     mine: !logs && last.user_uid === me,
   }
 }
