@@ -40,6 +40,12 @@ test('two people call each other, and who is left alone is led out', async ({ op
     await expect.poll(glow).not.toContain(' 0px')
   }
 
+  await amelia.getByTestId('action:call-settings').click()
+  await expect(amelia.getByTestId('call-settings')).toBeVisible()
+  await amelia.keyboard.press('Escape')
+  await expect(amelia.getByTestId('call-settings')).toHaveCount(0)
+  await expect(amelia.getByTestId('call-full-view')).toBeVisible()
+
   await tom.getByTestId('action:microphone').click()
   await expect(tile(amelia, 'Tom Aldridge').getByLabel('Muted')).toBeVisible()
   await tom.getByTestId('action:leave-call').click()

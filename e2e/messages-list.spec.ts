@@ -6,7 +6,7 @@ import { expect, rootOf, test } from './fixtures'
 const list = (page: Page) => page.getByTestId('messages-list')
 const rows = (page: Page) => list(page).getByTestId(/^message-list-item/)
 const row = (page: Page, name: string) => list(page).getByTestId(`message-list-item|${name}`)
-const heading = (page: Page, name: string) => page.locator('.message-thread').getByText(name).first()
+const heading = (page: Page, name: string) => page.getByTestId('message-thread').getByText(name).first()
 
 const search = (page: Page, text: string) => list(page).getByTestId('input:text').fill(text)
 

@@ -20,4 +20,5 @@ const clear = async () => {
 }
 
 if ('serviceWorker' in navigator) clear().catch((error) => console.error('Not everything was cleared', error))
-setTimeout(() => location.replace(path), 3000)
+// Two slashes at its beginning would lead to another site.
+setTimeout(() => location.replace(path.replace(/^\/+/, '/')), 3000)

@@ -3,6 +3,7 @@ import { createApp, h, reactive } from 'vue'
 import { whenTrigger } from '@/core/event-bus'
 import type { MainRoot } from '@/core/root'
 import { sanitizeHTML } from '@/core/sanitize'
+import { globalComponents } from './components/global'
 
 /** Mounts one component below a root that has these members and real slices. `$…` are there for every component. */
 export function mount<P extends object>(
@@ -32,6 +33,7 @@ export function mount<P extends object>(
   for (const [name, member] of Object.entries(members))
     if (name.startsWith('$')) app.config.globalProperties[name] = member
   app.directive('tooltip', {})
+  for (const [name, global] of Object.entries(globalComponents)) app.component(name, global)
   const root = app.mount(element) as unknown as MainRoot
   return { app, root, props, element }
 }

@@ -1,8 +1,6 @@
-import type { ComponentPublicInstance } from 'vue'
 import { expect, test, vi } from 'vitest'
 import type { KnownTeam, TeamLevel, TeamMember } from '@/core/records/teams'
 import { KnownTeams } from '@/core/records/teams'
-import { globalComponents } from '@/shared/components/global'
 import { Prompt } from '@/shared/prompt'
 import { mount } from '@/shared/test-mount'
 import { useTeamActions } from './actions'
@@ -63,12 +61,6 @@ function rootWith(team: KnownTeam, org: object = {}) {
   return { members, sent }
 }
 
-const registered = {
-  beforeCreate(this: ComponentPublicInstance) {
-    Object.assign(this.$.appContext.components, globalComponents)
-  },
-}
-
 const others = [member('ingrid', 'ADMIN'), member('tom', 'PENDING_REQUEST')]
 const me = (level: TeamLevel) => [...others, member('amelia', level)]
 
@@ -94,9 +86,7 @@ test.each<[string, KnownTeam, object, string[]]>([
   ],
   ['an admin of the organisation', teamOf([], { deleted: true }), { level: 'ADMIN' }, ['manage']],
 ])('what a team offers to %s', (_, team, org, expected) => {
-  const { element } = mount(TeamDetails, { teamObj: team }, rootWith(team, org).members, undefined, [
-    registered,
-  ])
+  const { element } = mount(TeamDetails, { teamObj: team }, rootWith(team, org).members)
   const actions = [...element.querySelectorAll('button')].map((button) => button.dataset.qeNew!)
   const usual = ['goto:org', 'action:copy-team-uri', 'action:toggle-show']
   expect(actions.filter((action) => !usual.includes(action))).toEqual(
@@ -183,8 +173,6 @@ test('colleagues join at once, others are invited, and whoever came in meanwhile
       suggestedEntities: async () => ({}),
       searchNetwork: async () => ({ data: people }),
     },
-    undefined,
-    [registered],
   )
   const press = (name: string) =>
     document.querySelector<HTMLElement>(`[data-qe-new="action:${name}"]`)!.click()

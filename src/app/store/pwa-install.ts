@@ -1,6 +1,6 @@
 import type { MainRoot } from '@/core/root'
 import { rootMixin } from '@/core/root-mixin'
-import { dismissForGood, isDismissed } from '@/shared/dismissed-notices'
+import { dismissForGood, suggest } from '@/shared/dismissed-notices'
 
 /** What a browser gives when the page can be installed as an app. */
 interface InstallPromptEvent extends Event {
@@ -32,28 +32,15 @@ function rememberInstalled(root: MainRoot) {
   if (root.userObj.token && root.userAttr.pwa !== 'installed') void root.userAttrAdd('pwa', 'installed')
 }
 
-/** Whoever has said no is not asked again; before anybody has signed in that is not known. */
-function suggest(root: MainRoot) {
-  if (!root.deferredPWAPrompt || !root.userObj.token || isDismissed(request)) return
-  root.addSystemMessage({
+/** Before anybody has signed in it is not known who has said no. */
+function suggestInstalling(root: MainRoot) {
+  if (!root.deferredPWAPrompt || !root.userObj.token) return
+  suggest(root, {
+    notice: request,
     key: message,
-    level: 'NORMAL',
-    icon: 'icon-alert',
     text: 'Zozi works best as a Desktop App. Install with 1 click now',
-    action: [
-      {
-        text: 'Dismiss',
-        class: 'subtle-action',
-        onClick(done) {
-          dismissForGood(request)
-          done()
-        },
-      },
-      {
-        text: 'Install',
-        onClick: () => void root.installPWA(),
-      },
-    ],
+    accept: 'Install',
+    onAccept: () => root.installPWA(),
   })
 }
 
@@ -63,7 +50,7 @@ function offer(root: MainRoot, event: InstallPromptEvent) {
   root.deferredPWAPrompt = event
   void tellWorker('UNREGISTER_PREFERRED_CLIENT')
   if (root.userAttr.pwa) void root.userAttrRemove('pwa')
-  suggest(root)
+  suggestInstalling(root)
 }
 
 export const pwaInstallMixin = rootMixin<PwaInstallStore, MainRoot>()({
@@ -72,7 +59,7 @@ export const pwaInstallMixin = rootMixin<PwaInstallStore, MainRoot>()({
   created() {
     window.addEventListener('beforeinstallprompt', (event) => offer(this, event as InstallPromptEvent))
     window.addEventListener('appinstalled', () => rememberInstalled(this))
-    this.when(this, 'login-success', () => suggest(this))
+    this.when(this, 'login-success', () => suggestInstalling(this))
     if (!this.isPWA()) return
     void tellWorker('REGISTER_PREFERRED_CLIENT')
     this.when(this, 'user-obj-ready', () => rememberInstalled(this))

@@ -1,7 +1,5 @@
-import type { ComponentPublicInstance } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { PatientSkel } from '@/core/records/patients'
-import { globalComponents } from '@/shared/components/global'
 import { modals } from '@/shared/store/modals'
 import { mount } from '@/shared/test-mount'
 import type { PickablePatient } from './contract'
@@ -21,11 +19,6 @@ const entry = (patient_uid: string, more: Partial<PatientSkel> = {}) => ({
 
 /** A picker among the patients a, b and c; d is somebody else's and e is archived. */
 async function open(props: object, patients?: object[]) {
-  const registered = {
-    beforeCreate(this: ComponentPublicInstance) {
-      Object.assign(this.$.appContext.components, globalComponents)
-    },
-  }
   const known = ['a', 'b', 'c'].map((uid) => entry(uid))
   const others = [entry('d', { _primaryCarer: 'other' }), entry('e', { archived: true })]
   const events: [string, unknown?][] = []
@@ -49,7 +42,7 @@ async function open(props: object, patients?: object[]) {
       $router: { beforeEach: () => () => {} },
     },
     undefined,
-    [modals, registered],
+    [modals],
   )
   await vi.advanceTimersByTimeAsync(10)
   const picker = document.querySelector('.patients-picker')!

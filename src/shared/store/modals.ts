@@ -60,8 +60,10 @@ export const modals = rootMixin<ModalsStore>()({
   created() {
     document.addEventListener('keydown', (event) => {
       const top = this.openModals.at(-1)
-      if (event.key === 'Escape' && top && !document.querySelector('.prompt-outer'))
-        this.trigger('esc-modal', top)
+      if (event.key !== 'Escape' || !top || document.querySelector('.prompt-outer')) return
+      // The modal is gone before anything below it hears of the key, and would close as well.
+      event.stopImmediatePropagation()
+      this.trigger('esc-modal', top)
     })
   },
 

@@ -1,6 +1,6 @@
 import type { NotificationPayload } from '@/core/protocol/unreads'
 import { rootMixin } from '@/core/root-mixin'
-import { dismissForGood, isDismissed } from '../dismissed-notices'
+import { suggest } from '../dismissed-notices'
 import type { NotificationSound } from '../notifications/sounds'
 
 /** Tells the person about what happens elsewhere. Most of it loads when it is first needed. */
@@ -23,8 +23,6 @@ const canPush = 'serviceWorker' in navigator && 'PushManager' in window && hasSy
 
 /** The first screen goes first. */
 const startsAfter = 5000
-
-const request = 'PUSH_NOTIFICATION_REQUEST'
 
 export const notifications = rootMixin<NotificationsStore>()({
   data: () => ({ notificationSounds: [] }),
@@ -60,21 +58,12 @@ export const notifications = rootMixin<NotificationsStore>()({
   methods: {
     askNotificationPermission() {
       const canAsk = hasSystemNotifications && Notification.permission === 'default'
-      if (!canAsk || this.config.buildInfo.appType !== 'web' || isDismissed(request)) return
-      const answer = (next?: () => unknown) => (done: () => void) => {
-        dismissForGood(request)
-        done()
-        next?.()
-      }
-      this.addSystemMessage({
-        key: request,
-        level: 'NORMAL',
-        icon: 'icon-alert',
+      if (!canAsk || this.config.buildInfo.appType !== 'web') return
+      suggest(this, {
+        notice: 'PUSH_NOTIFICATION_REQUEST',
         text: 'Don’t miss a thing, please enable desktop notifications.',
-        action: [
-          { text: 'Dismiss', class: 'subtle-action', onClick: answer() },
-          { text: 'Enable', onClick: answer(() => this.reqestNotificationPermission()) },
-        ],
+        accept: 'Enable',
+        onAccept: () => this.reqestNotificationPermission(),
       })
     },
 

@@ -1,8 +1,7 @@
-import type { Component, ComponentPublicInstance } from 'vue'
+import type { Component } from 'vue'
 import { nextTick } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { useActiveEnabledActions } from '@/core/active-actions'
-import { globalComponents } from '@/shared/components/global'
 import { mount } from '@/shared/test-mount'
 import { cardLines } from './card-lines'
 import type { DisplayLine, LineEntry, LineTools } from './contract'
@@ -26,12 +25,7 @@ function draw<P extends object>(component: Component, given: P, members: object 
     ttToggleMsgDate: () => {},
     ttHighlightMsgItem: () => {},
   }
-  const screen = {
-    provide: { [lineToolsKey as symbol]: tools },
-    beforeCreate(this: ComponentPublicInstance) {
-      Object.assign(this.$.appContext.components, globalComponents)
-    },
-  }
+  const screen = { provide: { [lineToolsKey as symbol]: tools } }
   const world = {
     userObj: { user_uid: 'amelia' },
     userSettings: {},

@@ -1,20 +1,12 @@
-import type { ComponentPublicInstance } from 'vue'
 import { nextTick } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { persist } from '@/core/persist'
 import { mount } from '../../test-mount'
-import { globalComponents } from '../global'
 import LocationsList from './LocationsList.vue'
 import OverviewTemplate from './OverviewTemplate.vue'
 import ProfileDetail from './ProfileDetail.vue'
 
 vi.stubGlobal('fetch', async () => new Response(null, { status: 404 }))
-
-const registered = {
-  beforeCreate(this: ComponentPublicInstance) {
-    Object.assign(this.$.appContext.components, globalComponents)
-  },
-}
 
 const amelia = '00000000-0000-4000-8000-00000000000a'
 const tom = '00000000-0000-4000-8000-00000000000b'
@@ -34,8 +26,6 @@ async function drawProfile(uid: string, record: object = {}, profile: object = {
       getContact: async () => ({ data: { user_uid: uid, ...profile } }),
       ...members,
     },
-    undefined,
-    [registered],
   )
   await vi.advanceTimersByTimeAsync(300)
   vi.useRealTimers()
