@@ -24,8 +24,11 @@ async function send(page: Page, text: string) {
 }
 
 async function use(page: Page, text: string, tool: 'Reply' | 'Edit' | 'History' | 'Delete') {
-  await item(page, text).hover()
-  await item(page, text).getByTitle(tool, { exact: true }).click()
+  // The tools are there for as long as the pointer is; a thread that still grows moves away under it.
+  await expect(async () => {
+    await item(page, text).hover()
+    await item(page, text).getByTitle(tool, { exact: true }).click({ timeout: 1000 })
+  }).toPass()
 }
 
 const answerPrompt = (page: Page, answer: string) =>
