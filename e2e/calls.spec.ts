@@ -45,6 +45,10 @@ test('two people call each other, and who is left alone is led out', async ({ op
   await amelia.keyboard.press('Escape')
   await expect(amelia.getByTestId('call-settings')).toHaveCount(0)
   await expect(amelia.getByTestId('call-full-view')).toBeVisible()
+  await amelia.keyboard.press('Escape')
+  await expect(amelia.getByTestId('call-mini-view')).toBeVisible()
+  await amelia.keyboard.press('Enter')
+  await expect(amelia.getByTestId('call-full-view')).toBeVisible()
 
   await tom.getByTestId('action:microphone').click()
   await expect(tile(amelia, 'Tom Aldridge').getByLabel('Muted')).toBeVisible()
