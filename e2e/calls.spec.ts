@@ -1,8 +1,7 @@
 import type { Page } from '@playwright/test'
-import { uidOf } from '../sandbox/uid'
-import { expect, test } from './fixtures'
+import { expect, test, thread } from './fixtures'
 
-const thread = `/messages/${uidOf('group:tom')}`
+const talk = thread('tom')
 const card = (page: Page) => page.getByTestId('thread-line-call').last()
 const tile = (page: Page, name: string) => page.getByTestId(`action:focus-tile|${name}`)
 
@@ -22,7 +21,7 @@ const moves = (page: Page, name: string) =>
     })
 
 test('two people call each other, and who is left alone is led out', async ({ openAs }) => {
-  const amelia = await openAs('amelia', thread)
+  const amelia = await openAs('amelia', talk)
   const tom = await openAs('tom', '/messages')
   await expect(tom.getByText('Ward 7B Respiratory')).toBeVisible()
   await amelia.getByTestId('action:call').click()
@@ -61,13 +60,13 @@ test('two people call each other, and who is left alone is led out', async ({ op
 })
 
 test('a call moves to another tab', async ({ openAs }) => {
-  const first = await openAs('amelia', thread)
+  const first = await openAs('amelia', talk)
   await first.getByTestId('action:call').click()
   await expect(card(first).getByTestId('action:show')).toBeVisible()
   await expect(first.getByTestId('call-mini-view')).toContainText('1 participant')
 
   const second = await first.context().newPage()
-  await second.goto(thread)
+  await second.goto(talk)
   await card(second).getByTestId('action:rejoin').click()
   await expect(second.getByTestId('call-mini-view')).toContainText('1 participant')
   await expect(first.getByTestId('call-mini-view')).toHaveCount(0)

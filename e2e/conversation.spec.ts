@@ -1,10 +1,9 @@
 import type { Page } from '@playwright/test'
 import { personUid } from '../sandbox/people'
 import { uidOf } from '../sandbox/uid'
-import { expect, rootOf, test } from './fixtures'
+import { expect, rootOf, test, thread } from './fixtures'
 
 const ward = uidOf('group:ward-7b')
-const thread = (name: string) => `/messages/${uidOf(`group:${name}`)}`
 
 const items = (page: Page) => page.getByTestId('thread').locator('.msg-item')
 /** By what it says, not by what it answers. */

@@ -5,6 +5,7 @@ import { preview } from 'vite'
 import { personUid } from '../sandbox/people'
 import type { Sandbox } from '../sandbox/server'
 import { startSandbox } from '../sandbox/server'
+import { uidOf } from '../sandbox/uid'
 import { chromiumArgs } from '../scripts/chromium'
 import type { MainRoot } from '../src/core/root'
 import { storedSession } from './stored-session'
@@ -98,5 +99,8 @@ export const rootOf = (page: Page) =>
     while (!root()) await new Promise(requestAnimationFrame)
     return root()!
   })
+
+/** The path of a conversation of the hospital, by its name there. */
+export const thread = (name: string) => `/messages/${uidOf(`group:${name}`)}`
 
 export { expect }

@@ -1,9 +1,9 @@
 import AxeBuilder from '@axe-core/playwright'
 import type { Page } from '@playwright/test'
 import { uidOf } from '../sandbox/uid'
-import { expect, rootOf, test } from './fixtures'
+import { expect, rootOf, test, thread } from './fixtures'
 
-const thread = `/messages/${uidOf('group:ward-7b')}`
+const ward = thread('ward-7b')
 const phone = { width: 390, height: 844 }
 
 const menu = (page: Page) => page.getByRole('navigation', { name: 'Main menu' })
@@ -55,7 +55,7 @@ test('a phone shows one half at a time and comes back to its list', async ({ ope
   await expect(page.getByRole('heading', { name: 'Cases' })).toBeVisible()
   await tabs.getByTestId('goto:messages').click()
 
-  await (await rootOf(page)).evaluate((root, path) => root.$router.push(path), thread)
+  await (await rootOf(page)).evaluate((root, path) => root.$router.push(path), ward)
   await expect(list).not.toBeInViewport()
   await expect(tabs).not.toBeInViewport()
   await page.goBack()
@@ -84,7 +84,7 @@ test('unread messages are marked in the menu at once', async ({ openAs, sandbox 
   await expect(menu(page).getByRole('link', { name: `${all.length} Messages` })).toBeVisible()
 })
 
-const pages = ['/messages', thread, '/patients', '/cases', '/teams', '/orgs', '/account/settings']
+const pages = ['/messages', ward, '/patients', '/cases', '/teams', '/orgs', '/account/settings']
 
 for (const [size, viewport] of Object.entries({ desktop: undefined, phone }))
   for (const scheme of ['never', 'always'] as const) {

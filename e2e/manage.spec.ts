@@ -1,10 +1,9 @@
 import { readFile } from 'node:fs/promises'
 import type { Page } from '@playwright/test'
 import { uidOf } from '../sandbox/uid'
-import { expect, test } from './fixtures'
+import { expect, test, thread } from './fixtures'
 
 const ward = uidOf('group:ward-7b')
-const thread = (name: string) => `/messages/${uidOf(`group:${name}`)}`
 const film = 'sandbox/samples/Chest film.jpg'
 
 const answerPrompt = (page: Page, answer: string) =>

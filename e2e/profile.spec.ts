@@ -1,7 +1,6 @@
-import { uidOf } from '../sandbox/uid'
-import { expect, test } from './fixtures'
+import { expect, test, thread } from './fixtures'
 
-const ward = `/messages/${uidOf('group:ward-7b')}`
+const ward = thread('ward-7b')
 
 test('a picture leads to a person, a message to them, and a patient into the conversation', async ({
   openAs,

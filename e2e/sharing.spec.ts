@@ -1,9 +1,8 @@
 import { readFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
 import { uidOf } from '../sandbox/uid'
-import { expect, rootOf, test } from './fixtures'
+import { expect, rootOf, test, thread } from './fixtures'
 
-const thread = (name: string) => `/messages/${uidOf(`group:${name}`)}`
 const [film, gas] = ['Chest film.jpg', 'Gas 0755.pdf']
 const sample = (name: string) => readFileSync(`sandbox/samples/${name}`)
 

@@ -1,7 +1,7 @@
 import { uidOf } from '../sandbox/uid'
-import { expect, test } from './fixtures'
+import { expect, test, thread } from './fixtures'
 
-const ward = `/messages/${uidOf('group:ward-7b')}`
+const ward = thread('ward-7b')
 
 test('a link leads to a team; one asks to join, another is invited', async ({ openAs }) => {
   const amelia = await openAs('amelia', ward)
