@@ -13,5 +13,9 @@ export const processHtmlTags = (text: string): string => text.replaceAll('<', '&
 
 export const revertHtmlTags = (text: string): string => text.replace(/&lt;/gi, '<').replace(/&gt;/gi, '>')
 
+/** A stored text as the system's own notifications show it. */
+export const notificationText = (text = ''): string =>
+  text === '{emoji:thumbs-up}' ? '👍🏼' : revertHtmlTags(revertEmoji(text))
+
 /** What every text that a person sends goes through. */
 export const processText = (text: string): string => processHtmlTags(processEmoji(text))

@@ -15,7 +15,7 @@ Object.assign(navigator, {
   clearAppBadge: async () => void badges.push('none'),
 })
 
-const push = (receiver_user_uid: string, body = 'Potassium is 6.1') => ({
+const push = (receiver_user_uid: string, body = 'SpO2 &lt;88 %') => ({
   receiver_user_uid,
   title: 'Leila Rahimi',
   body,
@@ -34,7 +34,7 @@ test('shows what is meant for the signed-in person, and counts it on the icon', 
     showPush(worker, push('tom')),
     showPush(worker, push('amelia', '{emoji:thumbs-up}')),
   ])
-  expect(shown).toEqual(['Potassium is 6.1', '👍🏼'])
+  expect(shown).toEqual(['SpO2 <88 %', '👍🏼'])
 
   // The count of what was shown goes before the mark for everything unread.
   await setUnreads(5)

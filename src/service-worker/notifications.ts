@@ -1,4 +1,5 @@
 import type { NotificationPayload, NotificationSubject } from '@/core/protocol/unreads'
+import { notificationText } from '@/core/text'
 import { getPushTargetUrl } from '@/shared/push-target'
 import { inOrder, read, write } from './client-state'
 
@@ -19,7 +20,7 @@ export const showPush = (worker: ServiceWorkerGlobalScope, push: PushMessage): P
     await write('numUnreadPushs', count)
     try {
       await worker.registration.showNotification(push.title, {
-        body: push.body === '{emoji:thumbs-up}' ? '👍🏼' : push.body,
+        body: notificationText(push.body),
         badge: '/icons/notification-badge.png',
         icon: '/icons/notification-icon.png',
         data: push.data,

@@ -1,6 +1,6 @@
 import type { NotificationPayload } from '@/core/protocol/unreads'
 import type { Root } from '@/core/root'
-import { processHtmlTags, revertEmoji, revertHtmlTags } from '@/core/text'
+import { notificationText, processHtmlTags } from '@/core/text'
 import { getPushTargetUrl } from '../push-target'
 import type { BroadcastSettings } from '../toaster'
 import { callOf, toastCall } from './call-toast'
@@ -39,7 +39,7 @@ function isInView({ $route: { name, params } }: Root, { data }: NotificationPayl
 }
 
 function shortened(text: string): string {
-  const whole = revertHtmlTags(revertEmoji(text))
+  const whole = notificationText(text)
   return processHtmlTags(whole.length > longestText ? `${whole.slice(0, longestText)}...` : whole)
 }
 
@@ -74,7 +74,7 @@ export function pushNotify(root: Root, payload: NotificationPayload): void {
   const isWanted = !root.isWebPushCompatible && isForHere(root, payload) && !document.hasFocus()
   if (!isWanted || globalThis.Notification?.permission !== 'granted') return
   const notification = new Notification(payload.title, {
-    body: payload.body === thumbsUp ? '👍🏼' : revertEmoji(payload.body),
+    body: notificationText(payload.body),
     icon: '/icons/notification-icon.png',
     badge: '/icons/notification-badge.png',
   })
