@@ -78,6 +78,16 @@ describe('the list of conversations', () => {
     ])
   })
 
+  it.each([
+    ['(deleted)', { body: { message: '' }, history: [{ body: { message: '5 mg' }, timestamp: 1 }] }],
+    ['(media added)', { body: { message: '', attachedMedia: [{ file_uid: 'film' }] } }],
+    ['Started a call', { body: { callObj: {}, subtext: 'Started a call' } }],
+  ])('tells of a last message without words: %s', (text, last: Partial<ChatMessage>) => {
+    const { root } = setUp()
+    root.pushChatGroup(group('ward', ['Tom'], { last_chats: [{ user_uid: uid('Tom'), ...last }] }))
+    expect(root.myChatGroups[0]!._lastMessage.text).toBe(text)
+  })
+
   it('redraws only what a push concerns, and nothing after a reconnect without news', async () => {
     const { root, push } = setUp()
     const groups = [group('a', ['Tom'], { lastId: 9 }), group('b', ['Mei'], { lastId: 8 })]

@@ -92,13 +92,24 @@ const inRespiratoryChat = { path: '/teams/resp/chat', name: 'Team-Chat', params:
 const inWard = { path: '/messages/ward', name: 'Messages-View', params: { group_uid: 'ward' } }
 const openCard = /^Tom Aldridge 7:48 AM ?Bed 3 ?Can he stay\?$/
 
+const teamPage = '/teams/resp/case/42'
+const ownCase = { team_uid: 'icu', user_uid: 'amelia', group_uid: 'g' }
+
 test.each([
-  ['a conversation', inWard, {}, openCard, true],
-  ['the chat of its team', inRespiratoryChat, {}, /Case #RESP0042 7:48 AM.*Bed 3.*UNCLAIMED.*VIEW$/, true],
-  ['the chat, once claimed', inRespiratoryChat, { claimed_by: 'amelia' }, /^CLAIMED.*Case #RESP0042$/, true],
-  ['the chat of a team that lost it', inRespiratoryChat, { teams_with_access: ['icu'] }, /^Removed/, false],
-  ['its own page', { path: '/cases/g', name: 'Case-View', params: { group_uid: 'g' } }, {}, openCard, false],
-])('a case in %s', (_, $route, changes, shown, opens) => {
+  ['a conversation', inWard, {}, openCard, teamPage],
+  ['a conversation with its creator', inWard, ownCase, openCard, '/cases/g'],
+  ['front of somebody who may not see it', inWard, { _loadState: 'NOT_FOUND' }, /Case not available$/, null],
+  [
+    'the chat of its team',
+    inRespiratoryChat,
+    {},
+    /Case #RESP0042 7:48 AM.*Bed 3.*UNCLAIMED.*VIEW$/,
+    teamPage,
+  ],
+  ['the chat, once claimed', inRespiratoryChat, { claimed_by: 'tom' }, /^CLAIMED.*Case #RESP0042$/, teamPage],
+  ['the chat of a team that lost it', inRespiratoryChat, { teams_with_access: ['icu'] }, /^Removed/, null],
+  ['its own page', { path: '/cases/g', name: 'Case-View', params: { group_uid: 'g' } }, {}, openCard, null],
+])('a case in %s', (_, $route, changes, shown, opened) => {
   const record = {
     team_uid: 'resp',
     case_id: 42,
@@ -117,7 +128,7 @@ test.each([
   const { element, text } = drawLine('thread-line-case', entry(1, '', { case_key: 'resp:42' }), {}, members)
   expect(text().replace(/^.*Case created ?/, '')).toMatch(shown)
   element.querySelector<HTMLElement>('[data-qe-new^="action:view"]')!.click()
-  expect($router.push.mock.calls).toEqual(opens ? [['/teams/resp/case/42']] : [])
+  expect($router.push.mock.calls).toEqual(opened ? [[opened]] : [])
 })
 
 /** Blanks between elements are a matter of layout. */

@@ -5,7 +5,7 @@ import type { Root } from '@/core/root'
 import KnownTeam from '@/shared/components/KnownTeam.vue'
 import KnownUser from '@/shared/components/KnownUser.vue'
 import type { ExtendedUser } from '@/shared/composables/extended-user'
-import { openCase } from '../open-case'
+import { casePath } from '../case-path'
 import SvgThumbsUp from './SvgThumbsUp.vue'
 
 interface TokenLink {
@@ -74,7 +74,10 @@ function drawCase(
 ): VNodeChild {
   const hash = msg_id ? `#${msg_id}` : ''
   const path = `/teams/${team_uid}/case/${case_id}${hash}`
-  const open = () => openCase(root, team_uid, Number(case_id), hash)
+  const open = () => {
+    const opened = casePath(root, team_uid, Number(case_id))
+    return opened && root.$router.push(opened + hash)
+  }
   return h(
     KnownTeam,
     { uid: `${team_uid}:${case_id}` },
