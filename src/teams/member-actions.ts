@@ -2,11 +2,10 @@ import type { KnownTeam, TeamMember } from '@/core/records/teams'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
 import { processHtmlTags } from '@/core/text'
-import { warning } from '@/shared/prompt-markup'
+import type { Role } from '@/shared/change-role'
+import { requestChangeRole } from '@/shared/change-role'
 import { removeTeamMember, requestLeaveTeam } from './leave'
 import { adminsOf } from './membership'
-
-const roles = { ADMIN: 'Admin', MEMBER: 'Member' }
 
 /** What an admin does about the people of a team. What the server refuses is shown. */
 export function useTeamMemberActions(teamObj: () => KnownTeam) {
@@ -35,22 +34,17 @@ export function useTeamMemberActions(teamObj: () => KnownTeam) {
       .yes(() => removeTeamMember(root, team, member.user_uid))
   }
 
-  function requestChangeTeamMemberRole(member: TeamMember, level: keyof typeof roles) {
+  function requestChangeTeamMemberRole(member: TeamMember, role: Role) {
     const team = teamObj()
-    if (member.level === level) return
-    const isSteppingDown = isMeAndAdmin(member)
-    if (isSteppingDown && adminsOf(team).length === 1)
-      return root.$prompt.ok(
-        'Please add another Admin',
-        '<strong>Unable to change role</strong><br>You need to make sure there is at least one other Admin to be able to change your role to Member',
-      )
-    const isMe = member.user_uid === root.userObj.user_uid
-    const whose = isMe ? 'your' : `${nameOf(member)}'s`
-    const question = `Are you sure you want to change <strong>${whose}</strong> role to <strong>${roles[level]}</strong>?`
-    const loss = isSteppingDown ? `<br>${warning('You will no longer be able to manage the team')}` : ''
-    return root.$prompt.yesNo(`Change role to ${roles[level]}?`, question + loss).yes(async () => {
-      const { team_uid } = team
-      root.succeeded(await root.teamChangeLevel({ team_uid, user_uid: member.user_uid, level }))
+    requestChangeRole(root, {
+      member,
+      role,
+      what: 'team',
+      admins: adminsOf(team).length,
+      async change() {
+        const { team_uid } = team
+        root.succeeded(await root.teamChangeLevel({ team_uid, user_uid: member.user_uid, level: role }))
+      },
     })
   }
 
