@@ -187,6 +187,12 @@ export const orgsHandlers = (world: World): Handlers<OrgRequests> => {
       const org = world.orgs.get(org_uid)
       const member = org && memberOf(org, user_uid)
       if (!member || (user_uid !== me.uid && !isAdmin(org, me.uid))) return { error: 'Member not found' }
+      for (const other of world.orgs.values()) {
+        const known = memberOf(other, user_uid)
+        if (!org_position_primary || !known?.org_position_primary || other === org) continue
+        known.org_position_primary = false
+        pushOrg(world, other.org_uid)
+      }
       Object.assign(member, { org_position, org_position_primary })
       showPositions(world, user_uid)
       pushOrg(world, org_uid)

@@ -125,6 +125,12 @@ export const KnownOrgs = Upsertable<KnownOrg, 'org_uid'>('org_uid', {
   unreadPosts: 0,
 })
 
+/** Whether the organisation has approved everybody whose mail address is of this domain. */
+export function approvesAddress({ approve_domains }: KnownOrg, address?: string | null): boolean {
+  const domains = [approve_domains ?? []].flat().flatMap((listed) => listed.split(','))
+  return !!address && domains.some((domain) => domain.trim() === `@${address.split('@').at(-1)}`)
+}
+
 /** One page of the patients of an organisation. */
 export interface PatientOrg {
   org_uid: string

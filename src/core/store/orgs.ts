@@ -4,7 +4,7 @@ import { perRoot } from '../per-root'
 import type { DataOf, Envelope, PushHandlers, ReplyOf } from '../protocol'
 import type { OrgForm, OrgLevelChange, OrgPushes, OrgRecord, OrgTeamsQuery } from '../protocol/orgs'
 import type { KnownOrg } from '../records/orgs'
-import { KnownOrgs } from '../records/orgs'
+import { approvesAddress, KnownOrgs } from '../records/orgs'
 import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
 import type { OrgPatientsStore } from './org-patients'
@@ -101,9 +101,6 @@ const lookUp = perRoot(
   (root) => root.knownOrgStore,
 )
 
-const domainsOf = ({ approve_domains }: KnownOrg): string[] =>
-  [approve_domains ?? []].flat().flatMap((domains) => domains.split(',').map((domain) => domain.trim()))
-
 export const _orgs = rootMixin<OrgRecordsStore>()({
   mixins: [_orgPosts, _orgPatients],
 
@@ -127,13 +124,12 @@ export const _orgs = rootMixin<OrgRecordsStore>()({
       })
     },
     hasOrgWithEmailDomain() {
-      const domain = this.userObj.email?.split('@').at(-1)
       return this.myOrgs.some(
         (org) =>
           org.level &&
           org.level !== 'REMOVED' &&
           org.level !== 'FOLLOWER' &&
-          domainsOf(org).includes(`@${domain}`),
+          approvesAddress(org, this.userObj.email),
       )
     },
   },

@@ -1,0 +1,45 @@
+import type { Envelope } from '@/core/protocol'
+import type { OrgLevelChange } from '@/core/protocol/orgs'
+import type { KnownOrg, OrgLevel } from '@/core/records/orgs'
+import type { MainRoot } from '@/core/root'
+
+/**
+ * Whether the person now has the level; otherwise the reason is shown.
+ * What has been done shows at once, the server's own news of the organisation follow.
+ */
+async function settle(
+  root: MainRoot,
+  org: KnownOrg,
+  user_uid: string,
+  level: OrgLevel,
+  request: Promise<Envelope>,
+): Promise<boolean> {
+  if (!root.succeeded(await request)) return false
+  const { org_uid, isFollower } = org
+  const members = org.members
+    .map((member) => (member.user_uid === user_uid ? { ...member, level } : member))
+    .filter((member) => member.user_uid !== user_uid || level !== 'REMOVED')
+  root['on-org-push']({ org_uid, isFollower, members })
+  return true
+}
+
+/** Lets in somebody who has asked for it, or the user who was invited. */
+export const acceptOrgMember = (root: MainRoot, org: KnownOrg, user_uid: string) =>
+  settle(root, org, user_uid, 'MEMBER', root.orgRequestJoinAccept(org.org_uid, user_uid))
+
+/** Takes out a member, or somebody who was to become one. */
+export const removeOrgMember = (
+  root: MainRoot,
+  org: KnownOrg,
+  user_uid: string,
+  opts?: OrgLevelChange['opts'],
+) => settle(root, org, user_uid, 'REMOVED', root.orgRemoveMember(org.org_uid, user_uid, opts))
+
+export const changeOrgRole = (root: MainRoot, org: KnownOrg, user_uid: string, level: OrgLevel) =>
+  settle(
+    root,
+    org,
+    user_uid,
+    level,
+    root.orgChangeLevel({ org_uids: [org.org_uid], user_uids: [user_uid], level }),
+  )
