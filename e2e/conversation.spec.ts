@@ -192,6 +192,18 @@ test('what is pasted arrives as it was', async ({ openAs, sandbox }) => {
     .toEqual(texts.map((text) => `${text.replaceAll('&lt;', '<')}|`))
 })
 
+test('a mention that is taken back leaves the lines as they were', async ({ openAs }) => {
+  const page = await openAs('amelia', thread('ward-7b'))
+  await field(page).pressSequentially('Give 5 mg')
+  await field(page).press('Shift+Enter')
+  await field(page).pressSequentially('@tom')
+  await field(page).press('Tab')
+  await expect(field(page)).toContainText('Tom Aldridge')
+  await field(page).press('Backspace')
+  await field(page).pressSequentially('10 mg at night')
+  await expect(field(page)).toHaveText('Give 5 mg\n10 mg at night', { useInnerText: true })
+})
+
 test('an invitation is answered on a phone', async ({ openAs, sandbox }) => {
   const page = await openAs('amelia', thread('ada'))
   await page.setViewportSize({ width: 390, height: 844 })

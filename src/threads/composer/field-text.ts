@@ -77,18 +77,21 @@ export function insertTextAtCursor(text: string): void {
   for (let i = body.length; i < lines.length; i++) document.execCommand('insertLineBreak')
 }
 
-/** The mention and the blanks around it are one piece for the caret. */
+/** A blank begins it that can be edited: browsers remove a line break together with a fixed piece right behind it. */
 export const insertMention = (token: string): void =>
-  void insertMarkup(`<span contenteditable="false"> ${parseRawValue(token)} </span>${zeroWidthSpace}`)
+  void insertMarkup(` <span contenteditable="false">${parseRawValue(token)} </span>${zeroWidthSpace}`)
 
-/** Takes back the mention before the caret together with the unseen character behind it. */
+/** Takes back the mention before the caret together with what `insertMention` put around it. */
 export function deleteMention(): boolean {
   const { anchorNode: node, anchorOffset: offset, isCollapsed } = getSelection()!
   const mention = node?.previousSibling
   const isBehind = isCollapsed && node instanceof Text && node.data.slice(0, offset) === zeroWidthSpace
   if (!isBehind || !(mention instanceof HTMLElement) || mention.isContentEditable) return false
+  const before = mention.previousSibling
+  const hasBlank = before instanceof Text && before.data.endsWith(' ')
   const range = document.createRange()
-  range.setStartBefore(mention)
+  if (hasBlank) range.setStart(before, before.length - 1)
+  else range.setStartBefore(mention)
   range.setEnd(node, offset)
   getSelection()!.removeAllRanges()
   getSelection()!.addRange(range)
