@@ -21,6 +21,7 @@ test.each([
   '2*5 mg then 3*5 mg',
   '2 * 5 mg, 3 *5 mg, 4* 5 mg',
   '500 mg*2 then 250 mg*3',
+  'Apixaban (*) and aspirin (*)',
   '* Bed 1: K 5.9\n* Bed 2: fine',
   'MRN AB_12_34 and 12_345_678',
   '{SpO2 88}% today, call back',

@@ -5,7 +5,7 @@
 const wordCharacter = '\\p{L}\\p{N}'
 const notBetweenNumbers = (mark: string) => `(?<!\\d\\s*${mark}+(?=\\s*\\d))`
 const opening = (mark: string) =>
-  `(?<![${wordCharacter}${mark}])${mark}{1,2}(?![\\s${mark}])${notBetweenNumbers(mark)}`
+  `(?<![${wordCharacter}${mark}])${mark}{1,2}(?![\\s${mark})])${notBetweenNumbers(mark)}`
 const closing = (mark: string, count = 1) =>
   new RegExp(
     `(?<![\\s${mark}])${mark}{${count}}(?![${wordCharacter}${mark}])${notBetweenNumbers(mark)}`,
