@@ -83,6 +83,18 @@ test('a new message or read mark leaves all other lines the same objects', () =>
   expect((lines([])[3] as TextLine).body[0]).toMatchObject({ message: 'corrected', edited: true })
 })
 
+test('each line has a key of its own', () => {
+  const list = [
+    message('tom', at('23:00', 16), 'a', { key: 7 }),
+    message('mei', at('23:00', 16), 'b', { key: 7 }),
+    message('tom', at('08:00'), 'c'),
+    message('me', at('23:01', 16), 'not sent', { pending: true }),
+  ]
+  const keys = createLineBuilder()(createMessageView()(list, viewer), [], {}).map(({ key }) => key)
+  expect(keys).toHaveLength(7)
+  expect(new Set(keys).size).toBe(7)
+})
+
 test('only the newest thumbs-up moves', () => {
   const thumb = '{emoji:thumbs-up}'
   const list = [message('tom', at('08:00'), thumb), message('mei', at('08:01'), thumb)]

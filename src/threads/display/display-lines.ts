@@ -123,7 +123,10 @@ export function createLineBuilder() {
     if (lastPatient) (lastPatient.line as SingleLine).lastPatient = true
 
     const next = new Map<string, DisplayLine>()
-    const keyed = built.map(({ key, line }) => {
+    const keyed = built.map(({ key: wanted, line }) => {
+      // Two people may have sent in the same millisecond, and what was not sent yesterday stands behind today.
+      let key = wanted
+      while (next.has(key)) key += '+'
       const known = lines.get(key)
       const shown = known && isSameLine(known, line) ? known : line
       next.set(key, shown)
