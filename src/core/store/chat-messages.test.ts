@@ -284,6 +284,19 @@ describe('the unbroken run', () => {
     expect(root.groupMessagesSynced[group_uid]).toBe(true)
   })
 
+  it('can be asked again for a conversation of which nothing came', async () => {
+    const { root, answers, texts } = conversation()
+    const history = answers['chat-history']
+    answers['chat-history'] = { error: 'Busy' }
+    root.groupMessages(group_uid)
+    await vi.advanceTimersByTimeAsync(5000)
+    expect(root.groupMessagesSynced[group_uid]).toBe(false)
+    expect(await root.moreGroupMessages(group_uid, 'after')).toBe(false)
+    answers['chat-history'] = history
+    expect(await root.moreGroupMessages(group_uid, 'after')).toBe(true)
+    expect(texts()).toBe('7 8 9 10')
+  })
+
   it('never breaks, and keeps what is not sent, whatever happens in whatever order', async () => {
     for (let seed = 1; seed <= 100; seed++) {
       let state = seed

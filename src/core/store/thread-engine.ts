@@ -127,37 +127,25 @@ export class Threads<M extends ThreadMessage> {
     const run = this.runOf(list)
     const number = ++run.asked
     const isLatest = () => this.kind.lists[uid] === list && run.asked === number
-    const query = aroundMsgId ? { aroundMsgId } : {}
-    const attempt = () =>
-      this.exchange(uid, list, this.kind.fetchChunk(uid, query), (chunk = []) => {
-        if (!chunk.length || number < run.taken) return
-        run.taken = number
-        const joined = this.join(uid, list, chunk)
-        run.complete = aroundMsgId ? run.complete && joined : true
-        if (this.outdated.delete(uid)) {
-          this.kind.refresh?.(uid)
-          void this.recheck(uid, list, joined && aroundMsgId ? this.lastId(list) + 1 : lowestId(chunk))
-        }
-        if (isLatest()) this.kind.synced[uid] = true
-      })
+    const attempt = () => this.attempt(uid, list, number, aroundMsgId)
 
     this.kind.synced[uid] = false
     void attempt()
     setTimeout(async () => {
       if (!isLatest() || this.kind.synced[uid]) return
-      await attempt()
-      if (isLatest()) this.kind.synced[uid] = true
+      const isAnswered = await attempt()
+      if (isLatest() && isAnswered) this.kind.synced[uid] = true
     }, 5000)
 
     return list
   }
 
-  /** Loads what comes before or after the list. Whether the server answered. */
+  /** Loads what comes before or after the list, or the newest if there is nothing yet. Whether the server answered. */
   async more(uid: string, direction: 'before' | 'after'): Promise<boolean> {
     const list = this.list(uid)
     const after = direction === 'after'
     const anchor = after ? this.lastId(list) : (toRaw(list).find(isStored)?.msg_id ?? 0)
-    if (!anchor) return false
+    if (!anchor) return this.attempt(uid, list, ++this.runOf(list).asked)
     const query = after ? { sinceMsgId: anchor } : { beforeMsgId: anchor }
     return this.exchange(uid, list, this.kind.fetchChunk(uid, query), (chunk = []) => {
       const records = this.kind.records(list)
@@ -221,6 +209,23 @@ export class Threads<M extends ThreadMessage> {
     }
     waiting.pending = false
     return reply
+  }
+
+  /** Loads the newest messages, or those around one, once. Whether the server answered. */
+  private attempt(uid: string, list: M[], number: number, aroundMsgId?: number): Promise<boolean> {
+    const run = this.runOf(list)
+    const query = aroundMsgId ? { aroundMsgId } : {}
+    return this.exchange(uid, list, this.kind.fetchChunk(uid, query), (chunk = []) => {
+      if (!chunk.length || number < run.taken) return
+      run.taken = number
+      const joined = this.join(uid, list, chunk)
+      run.complete = aroundMsgId ? run.complete && joined : true
+      if (this.outdated.delete(uid)) {
+        this.kind.refresh?.(uid)
+        void this.recheck(uid, list, joined && aroundMsgId ? this.lastId(list) + 1 : lowestId(chunk))
+      }
+      if (run.asked === number) this.kind.synced[uid] = true
+    })
   }
 
   /**

@@ -27,6 +27,7 @@ async function open() {
   const members = {
     userObj: { user_uid: 'amelia' },
     chatThreadMessageStore: { ward: [] },
+    groupMessagesSynced: {},
     chatThreadGroupsStore: [],
     hideChatLogs: true,
     isMobile: false,
