@@ -147,6 +147,24 @@ test('nothing is lost or doubled while the connection is away', async ({ openAs,
   await expect(items(amelia).last()).toContainText('Back again')
 })
 
+test('older messages leave the view and an edit where they are', async ({ openAs, sandbox }) => {
+  const texts = Array.from({ length: 70 }, (_, index) => `Round ${index}.`)
+  await sandbox.faults.act({
+    as: personUid('amelia'),
+    requests: texts.map((message, key) => ['send-chat-message', { group_uid: ward, message, key }]),
+  })
+  const page = await openAs('amelia', thread('ward-7b'))
+  await page.getByTestId('action:load-more(before)').scrollIntoViewIfNeeded()
+  await use(page, 'Round 25.', 'Edit')
+  await editor(page).pressSequentially(' Give 5')
+  const before = await editor(page).boundingBox()
+  await page.getByTestId('action:load-more(before)').click()
+  await expect(item(page, 'Round 0.')).toBeAttached()
+  await page.keyboard.type(' mg')
+  await expect(editor(page)).toHaveText('Round 25. Give 5 mg')
+  expect(await editor(page).boundingBox()).toEqual(before)
+})
+
 test('an address leads to an old message, and back to the newest', async ({ openAs }) => {
   const page = await openAs('amelia', `${thread('ward-7b')}#2`)
   const newest = item(page, 'chest physio done')

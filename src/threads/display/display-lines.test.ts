@@ -95,6 +95,14 @@ test('each line has a key of its own', () => {
   expect(new Set(keys).size).toBe(7)
 })
 
+test('a line keeps its key when older messages come to stand at its head', () => {
+  const build = createLineBuilder()
+  const list = ['07:00', '08:00', '09:00'].map((time) => message('tom', at(time), time))
+  const key = (messages: ThreadMessage[]) => build(createMessageView()(messages, viewer), [], {})[1]!.key
+  expect(key(list.slice(2))).toBe(key(list))
+  expect(key(list.slice(1))).toBe(key(list))
+})
+
 test('only the newest thumbs-up moves', () => {
   const thumb = '{emoji:thumbs-up}'
   const list = [message('tom', at('08:00'), thumb), message('mei', at('08:01'), thumb)]

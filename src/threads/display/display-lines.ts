@@ -95,6 +95,9 @@ export function createLineBuilder() {
         line.body.push(entry)
         line.sectionMsgIds.push(msg_id)
         before.last = visible
+        // Older messages may have come before this one: its line stays in the page, with the view and whoever edits there.
+        const key = lines.has(before.key) ? before.key : `${type}:${visible.key}`
+        if (lines.has(key)) before.key = key
         return
       }
       if (before?.last?.day !== day) {
