@@ -14,10 +14,8 @@ const editor = (page: Page) => page.locator('.thread-tool-edit').getByRole('text
 const replyBar = (page: Page) => page.locator('.thread-tool-reply-bar')
 const resend = (page: Page, text: string) => item(page, text).getByTestId('action:resend')
 
-/** As fast as a person: right after a message, another Enter sends nothing. */
 async function send(page: Page, text: string) {
   await field(page).pressSequentially(text)
-  await page.waitForTimeout(500)
   await field(page).press('Enter')
   await expect(field(page)).toHaveText('')
 }

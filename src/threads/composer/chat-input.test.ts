@@ -49,6 +49,16 @@ it('keeps a text that was not sent for the next time, but not one that was', asy
   expect((await open()).field.textContent).toBe('')
 })
 
+it('sends what is written right after a message, and nothing twice', async () => {
+  const { submit, write, send } = await open({ allowBlank: true })
+  for (const text of ['5 mg', '10 mg']) {
+    write(text)
+    await send()
+    await send()
+  }
+  expect(submit.mock.calls).toEqual([['5 mg'], ['10 mg']])
+})
+
 it('holds the text until the host has accepted it', async () => {
   const answers = [false, true]
   const beforeSubmit = vi.fn(async () => answers.shift())
