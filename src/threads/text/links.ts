@@ -1,4 +1,5 @@
-import { LinkifyIt } from 'linkify-it'
+import type { LinkifyIt } from 'linkify-it'
+import { shallowRef } from 'vue'
 import type { Root } from '@/core/root'
 import { processHtmlTags } from '@/core/text'
 
@@ -9,9 +10,33 @@ const escapeAttribute = (text: string) => escapeText(text).replaceAll('"', '&quo
 /** Endings that an address may have when it begins with no "http://": none that is a word after a full stop. */
 const tlds = 'com org net edu gov int info health au nz uk ie ca eu'.split(' ')
 
-const detector = new LinkifyIt({ fuzzyLink: true, tlds }).add('ftp:').add('//')
-// The detector's first run is slow.
-detector.match('www.example.com')
+/** The library is heavy, and most conversations do without it. */
+const detector = shallowRef<LinkifyIt>()
+let loading: Promise<void> | undefined
+
+async function load() {
+  const { LinkifyIt } = await import('linkify-it')
+  const loaded = new LinkifyIt({ fuzzyLink: true, tlds }).add('ftp:').add('//')
+  // Its first run is slow.
+  loaded.match('www.example.com')
+  detector.value = loaded
+}
+
+export const loadLinkDetector = (): Promise<void> =>
+  (loading ??= load().catch((failure) => {
+    loading = undefined
+    console.warn('Links are shown as text', failure)
+  }))
+
+/** Mentions begin with an "@" in braces. */
+const mayHoldLink = (text: string) => /:\/\/|(?<!\{)@|\.[a-z]/i.test(text)
+
+/** Whether the links of a text can be found already; its reader is told when that changes. */
+export function canFindLinks(text: string): boolean {
+  if (!mayHoldLink(text) || detector.value) return true
+  void loadLinkDetector()
+  return false
+}
 
 const longest = 60
 const shorten = (text: string) => (text.length > longest ? `${text.slice(0, 30)}…${text.slice(-30)}` : text)
@@ -26,10 +51,10 @@ function attributesOf(link: string, url: string, root: Root): string {
 
 /** Cuts a text at its web and e-mail addresses; `link` gets each of them as an anchor. */
 export function replaceLinks(text: string, root: Root, link: (anchor: string) => string): string {
-  if (!/:\/\/|@|\.[a-z]/i.test(text)) return text
+  if (!mayHoldLink(text)) return text
   let result = ''
   let position = 0
-  for (const { index, raw, url } of detector.match(text) ?? []) {
+  for (const { index, raw, url } of detector.value?.match(text) ?? []) {
     // Marks behind an address format it.
     const marks = /[*~]*$/.exec(raw)![0].length
     const shown = raw.slice(0, raw.length - marks)

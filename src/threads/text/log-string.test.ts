@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest'
 import { mount } from '@/shared/test-mount'
+import { loadLinkDetector } from './links'
 import LogString from './LogString.vue'
+
+await loadLinkDetector()
 
 const names: Record<string, string> = { tom: 'Tom <i>Aldridge</i>' }
 

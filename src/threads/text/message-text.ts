@@ -1,7 +1,7 @@
 import { perRoot } from '@/core/per-root'
 import type { Root } from '@/core/root'
 import { revertHtmlTags } from '@/core/text'
-import { escapeText, replaceLinks } from './links'
+import { canFindLinks, escapeText, replaceLinks } from './links'
 import { markdown } from './markdown'
 
 export interface MarkupPiece {
@@ -41,7 +41,7 @@ const labels: Record<string, string> = {
 /** Stands for finished markup while the text around it is formatted; no text can mean this character. */
 const placeholder = '\uFDD0'
 
-function readMarkup(text: string, root: Root, dontLink: boolean): MarkupPiece {
+function readMarkup(text: string, root: Root, hasLinks: boolean): MarkupPiece {
   const isForeign = foreignTag.test(text)
   const finished: string[] = []
   const finish = (markup: string) => {
@@ -50,7 +50,7 @@ function readMarkup(text: string, root: Root, dontLink: boolean): MarkupPiece {
   }
   const plain = (part: string) => {
     const shown = (isForeign ? part : revertHtmlTags(part)).replaceAll(placeholder, '')
-    return escapeText(dontLink ? shown : replaceLinks(shown, root, finish))
+    return escapeText(hasLinks ? replaceLinks(shown, root, finish) : shown)
   }
 
   let escaped = ''
@@ -80,14 +80,15 @@ const cacheOf = perRoot((root) => {
 /** Takes a message apart. Its text stays as it was written but for the marks that format it. */
 export function readText(text: string, root: Root, dontLink = false): TextPiece[] {
   const cache = cacheOf(root)
-  const key = `${dontLink} ${text}`
+  const hasLinks = !dontLink && canFindLinks(text)
+  const key = `${hasLinks} ${text}`
   const known = cache.get(key)
   if (known) return known
 
   const pieces = text
     .split(token)
     .flatMap((piece, index): TextPiece[] =>
-      index % 2 ? [piece.split(':')] : piece ? [readMarkup(piece, root, dontLink)] : [],
+      index % 2 ? [piece.split(':')] : piece ? [readMarkup(piece, root, hasLinks)] : [],
     )
   if (cache.size === cacheSize) cache.delete(cache.keys().next().value!)
   cache.set(key, pieces)
