@@ -24,6 +24,7 @@ test.each([
   '2*5 mg then 3*5 mg',
   '2 * 5 mg, 3 *5 mg, 4* 5 mg',
   '500 mg*2 then 250 mg*3',
+  '10 mg *2 at 8, 5 mg* 3 at noon',
   'Apixaban (*) and aspirin (*)',
   '* Bed 1: K 5.9\n* Bed 2: fine',
   'MRN AB_12_34 and 12_345_678',
@@ -41,6 +42,7 @@ test.each([
 
 test.each([
   ['*stat* and **now**', '<strong>stat</strong> and <strong>now</strong>'],
+  ['give *5 mg* 3 times', 'give <strong>5 mg</strong> 3 times'],
   ['*give _10 mg_*', '<strong>give <em>10 mg</em></strong>'],
   ['~~old~~ `2*5*3`', '<span class="strike">old</span> <code class="code-highlight">2*5*3</code>'],
   ['#12 *a b* #13', '#12 *a b* #13'],

@@ -3,9 +3,11 @@
  * text, the record number "AB_12_34" not italic, and a list with an asterisk before each line stays a list.
  */
 const wordCharacter = '\\p{L}\\p{N}'
-const notBetweenNumbers = (mark: string) => `(?<!\\d\\s*${mark}+(?=\\s*\\d))`
+const notBetweenNumbers = (mark: string, unit = '') => `(?<!\\d\\s*${unit}${mark}+(?=\\s*\\d))`
+/** "10 mg *2" multiplies, too. */
+const unit = '(?:(?:m?c?g|µg|ng|m[lL]|[lL]|mmol|IU|units?|tab(?:let)?s?|cap(?:sule)?s?|puffs?|drops?)\\s*)?'
 const opening = (mark: string) =>
-  `(?<![${wordCharacter}${mark}])${mark}{1,2}(?![\\s${mark})])${notBetweenNumbers(mark)}`
+  `(?<![${wordCharacter}${mark}])${mark}{1,2}(?![\\s${mark})])${notBetweenNumbers(mark, unit)}`
 const closing = (mark: string, count = 1) =>
   new RegExp(
     `(?<![\\s${mark}])${mark}{${count}}(?![${wordCharacter}${mark}])${notBetweenNumbers(mark)}`,
