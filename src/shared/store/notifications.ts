@@ -1,5 +1,6 @@
 import type { NotificationPayload } from '@/core/protocol/unreads'
 import { rootMixin } from '@/core/root-mixin'
+import type * as Messages from '../notifications/messages'
 import { suggest } from '../dismissed-notices'
 import type { NotificationSound } from '../notifications/sounds'
 
@@ -15,7 +16,9 @@ export interface NotificationsStore {
   reqestNotificationPermission(): Promise<void>
 }
 
-const loadMessages = () => import('../notifications/messages')
+let messages: typeof Messages | undefined
+/** Hundreds of them may come at once, and even a module that is there takes a while to be asked for. */
+const loadMessages = async () => (messages ??= await import('../notifications/messages'))
 const loadWebPush = () => import('../notifications/web-push')
 
 const hasSystemNotifications = 'Notification' in window
