@@ -16,9 +16,13 @@ export interface NotificationsStore {
   reqestNotificationPermission(): Promise<void>
 }
 
-let messages: typeof Messages | undefined
+let messages: Promise<typeof Messages> | undefined
 /** Hundreds of them may come at once, and even a module that is there takes a while to be asked for. */
-const loadMessages = async () => (messages ??= await import('../notifications/messages'))
+const loadMessages = () =>
+  (messages ??= import('../notifications/messages').catch((failure) => {
+    messages = undefined
+    throw failure
+  }))
 const loadWebPush = () => import('../notifications/web-push')
 
 const hasSystemNotifications = 'Notification' in window
