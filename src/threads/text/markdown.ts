@@ -1,16 +1,17 @@
 /**
- * A mark counts only at the edge of a word and never between two numbers: "500mg*3 days, then 1g * 4" is no bold
- * text, the record number "AB_12_34" not italic, and a list with an asterisk before each line stays a list.
+ * A mark counts only at the edge of a word, and an asterisk never where it multiplies: "500mg*3 days, then 1g * 4"
+ * and "(140-80)*70*(1.04)" are no bold text, the record number "AB_12_34" not italic, and a list with an asterisk
+ * before each line stays a list.
  */
 const wordCharacter = '\\p{L}\\p{N}'
-const notBetweenNumbers = (mark: string) => `(?<!\\d\\s*${mark}+(?=\\s*\\d))`
+const notBetweenNumbers = '(?<!\\d\\s*\\*+(?=\\s*\\d))'
 const opening = (mark: string) =>
-  `(?<![${wordCharacter}${mark}])${mark}{1,2}(?![\\s${mark})])${notBetweenNumbers(mark)}`
+  `(?<![${wordCharacter})\\]%${mark}])${mark}{1,2}(?![\\s${mark})])${notBetweenNumbers}`
 const closing = (mark: string, count = 1) =>
-  new RegExp(
-    `(?<![\\s${mark}])${mark}{${count}}(?![${wordCharacter}${mark}])${notBetweenNumbers(mark)}`,
-    'gu',
-  )
+  new RegExp(`(?<![\\s${mark}])${mark}{${count}}(?![${wordCharacter}${mark}])${notBetweenNumbers}`, 'gu')
+
+/** "BP _/_" is a form to be filled in. */
+const isOnlyMarks = (text: string) => /^[\s!-/:-@[-`{-~]*$/.test(text)
 
 interface Format {
   end: RegExp
@@ -53,6 +54,7 @@ function formatSpans(text: string, outerMarks: string[] = []): string {
       continue
     }
     const inner = text.slice(start, end.index)
+    if (!format.isCode && isOnlyMarks(inner)) continue
     result += text.slice(position, index)
     position = end.index + mark.length
     result += format.wrap(format.isCode ? inner : formatSpans(inner, [...outerMarks, mark]))
