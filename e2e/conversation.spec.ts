@@ -163,6 +163,31 @@ test('older messages leave the view and an edit where they are', async ({ openAs
   expect(await editor(page).boundingBox()).toEqual(before)
 })
 
+test('what others write moves no edit away, also where the browser keeps no place', async ({
+  openAs,
+  sandbox,
+}) => {
+  const page = await openAs('amelia')
+  await page.addInitScript(() => {
+    CSS.supports = () => false
+    const sheet = new CSSStyleSheet()
+    sheet.replaceSync('* { overflow-anchor: none !important }')
+    document.adoptedStyleSheets = [sheet]
+  })
+  await page.goto(thread('ward-7b'))
+  await send(page, 'Give 5 mg')
+  await use(page, 'Give 5 mg', 'Edit')
+  await editor(page).pressSequentially(' at 8')
+  const before = await editor(page).boundingBox()
+  const texts = Array.from({ length: 40 }, (_, index) => `Round ${index}.`)
+  await sandbox.faults.act({
+    as: personUid('tom'),
+    requests: texts.map((message, key) => ['send-chat-message', { group_uid: ward, message, key }]),
+  })
+  await expect(item(page, 'Round 39.')).toBeAttached()
+  expect(await editor(page).boundingBox()).toEqual(before)
+})
+
 test('an address leads to an old message, and back to the newest', async ({ openAs }) => {
   const page = await openAs('amelia', `${thread('ward-7b')}#2`)
   const newest = item(page, 'chest physio done')

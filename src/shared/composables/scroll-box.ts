@@ -1,6 +1,8 @@
 import type { ShallowRef } from 'vue'
 import { onBeforeUnmount, onMounted, shallowReactive } from 'vue'
+import type { BuildInfo } from '@/core/build-info'
 import { prefersReducedMotion } from '../reduced-motion'
+import { useScrollAnchor } from './scroll-anchor'
 
 /** What a scroll box is asked to show: an edge, an element in it, a position; or nothing, to change the lock only. */
 export type ScrollTarget = 'top' | 'bottom' | Element | number | null | undefined
@@ -48,6 +50,9 @@ export interface ScrollBoxHandle extends Readonly<ScrollBoxState> {
   /** Calls once, when the box has gone the delay (20 ms unless given) without an update. */
   onUpdateDataFinal(callback: () => void, delay?: number | boolean): void
 }
+
+/** As good as the end of a chat, but from here it does not follow what comes. */
+export const besideEnd = ({ iOS }: BuildInfo): number => (iOS ? 2 : -2)
 
 /** The longest wait for content that never changes. */
 const unchangedDelay = 100
@@ -155,14 +160,21 @@ export function useScrollBox(
       )
   }
 
+  const anchor = isChat ? useScrollAnchor(() => scroller.value, sign) : undefined
+
   // Sizes are reported once a frame, when the layout is done anyway.
-  const sizes = new ResizeObserver((entries) =>
-    update(entries.some(({ target }) => target === scroller.value) ? 'resize' : 'mutation', entries),
-  )
+  const sizes = new ResizeObserver((entries) => {
+    anchor?.keep()
+    update(entries.some(({ target }) => target === scroller.value) ? 'resize' : 'mutation', entries)
+  })
 
   onMounted(() => {
     const element = scroller.value!
-    element.addEventListener('scroll', (event) => update('scroll', event), { passive: true })
+    const scrolled = (event: Event) => {
+      anchor?.note()
+      update('scroll', event)
+    }
+    element.addEventListener('scroll', scrolled, { passive: true })
     sizes.observe(element)
     sizes.observe(element.firstElementChild!)
     update(0)

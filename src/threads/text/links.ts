@@ -7,8 +7,8 @@ import { processHtmlTags } from '@/core/text'
 export const escapeText = (text: string): string => processHtmlTags(text.replaceAll('&', '&amp;'))
 const escapeAttribute = (text: string) => escapeText(text).replaceAll('"', '&quot;')
 
-/** Endings that an address may have when it begins with no "http://": none that is a word after a full stop. */
-const tlds = 'com org net edu gov int info health au nz uk ie ca eu'.split(' ')
+/** Endings that an address may have when it begins with no "http://": none that may follow a full stop, like "Ca". */
+const tlds = 'com org net edu gov int info health au nz uk eu'.split(' ')
 
 /** The library is heavy, and most conversations do without it. */
 const detector = shallowRef<LinkifyIt>()

@@ -25,6 +25,8 @@ test.each([
   '2 * 5 mg, 3 *5 mg, 4* 5 mg',
   '500 mg*2 then 250 mg*3',
   '10 mg *2 at 8, 5 mg* 3 at noon',
+  '(140-80)*70*(1.04)/90, 5%*70*(2)',
+  'BP _/_, pain _/10',
   'Apixaban (*) and aspirin (*)',
   '* Bed 1: K 5.9\n* Bed 2: fine',
   'MRN AB_12_34 and 12_345_678',
@@ -44,7 +46,7 @@ test.each([
   ['*stat* and **now**', '<strong>stat</strong> and <strong>now</strong>'],
   ['give *5 mg* 3 times', 'give <strong>5 mg</strong> 3 times'],
   ['*give _10 mg_*', '<strong>give <em>10 mg</em></strong>'],
-  ['~~old~~ `2*5*3`', '<span class="strike">old</span> <code class="code-highlight">2*5*3</code>'],
+  ['~~10~~ 5 `2*5*3` 4', '<span class="strike">10</span> 5 <code class="code-highlight">2*5*3</code> 4'],
   ['#12 *a b* #13', '#12 *a b* #13'],
 ])('%s is formatted', (text, markup) => {
   expect(draw(` ${text}`).innerHTML).toContain(markup)

@@ -1,18 +1,19 @@
 /**
- * A mark counts only at the edge of a word and never between two numbers: "500mg*3 days, then 1g * 4" is no bold
- * text, the record number "AB_12_34" not italic, and a list with an asterisk before each line stays a list.
+ * A mark counts only at the edge of a word, and an asterisk never where it multiplies: "500mg*3 days, then 1g * 4"
+ * and "(140-80)*70*(1.04)" are no bold text, the record number "AB_12_34" not italic, and a list with an asterisk
+ * before each line stays a list.
  */
 const wordCharacter = '\\p{L}\\p{N}'
-const notBetweenNumbers = (mark: string, unit = '') => `(?<!\\d\\s*${unit}${mark}+(?=\\s*\\d))`
+const notBetweenNumbers = (unit = '') => `(?<!\\d\\s*${unit}\\*+(?=\\s*\\d))`
 /** "10 mg *2" multiplies, too. */
 const unit = '(?:(?:m?c?g|µg|ng|m[lL]|[lL]|mmol|IU|units?|tab(?:let)?s?|cap(?:sule)?s?|puffs?|drops?)\\s*)?'
 const opening = (mark: string) =>
-  `(?<![${wordCharacter}${mark}])${mark}{1,2}(?![\\s${mark})])${notBetweenNumbers(mark, unit)}`
+  `(?<![${wordCharacter})\\]%${mark}])${mark}{1,2}(?![\\s${mark})])${notBetweenNumbers(unit)}`
 const closing = (mark: string, count = 1) =>
-  new RegExp(
-    `(?<![\\s${mark}])${mark}{${count}}(?![${wordCharacter}${mark}])${notBetweenNumbers(mark)}`,
-    'gu',
-  )
+  new RegExp(`(?<![\\s${mark}])${mark}{${count}}(?![${wordCharacter}${mark}])${notBetweenNumbers()}`, 'gu')
+
+/** "BP _/_" is a form to be filled in. */
+const isOnlyMarks = (text: string) => /^[\s!-/:-@[-`{-~]*$/.test(text)
 
 interface Format {
   end: RegExp
@@ -55,6 +56,7 @@ function formatSpans(text: string, outerMarks: string[] = []): string {
       continue
     }
     const inner = text.slice(start, end.index)
+    if (!format.isCode && isOnlyMarks(inner)) continue
     result += text.slice(position, index)
     position = end.index + mark.length
     result += format.wrap(format.isCode ? inner : formatSpans(inner, [...outerMarks, mark]))

@@ -1,0 +1,43 @@
+/** Most browsers do this themselves. */
+const isNeeded = !globalThis.CSS?.supports?.('overflow-anchor', 'auto')
+
+/**
+ * Keeps what is read in its place when a chat grows below it. The scroller counts from its end, so that what comes
+ * above moves nothing.
+ */
+export function useScrollAnchor(scroller: () => HTMLElement | null, sign: 1 | -1) {
+  let anchor: Element | undefined
+  let below = 0
+
+  const roomBelow = (element: Element) =>
+    scroller()!.firstElementChild!.getBoundingClientRect().bottom - element.getBoundingClientRect().bottom
+
+  /** To be called after scrolling. */
+  function note() {
+    const element = isNeeded && scroller()
+    if (!element) return
+    // It may have grown a moment ago.
+    keep()
+    const { left, top, width, height } = element.getBoundingClientRect()
+    const content = element.firstElementChild!.firstElementChild
+    // The second place is for the gap between two lines.
+    const found = [0, 12]
+      .map((offset) => document.elementFromPoint(left + width / 2, top + height / 2 + offset))
+      .find((candidate) => candidate !== content && content?.contains(candidate))
+    if (!found) return
+    anchor = found
+    below = roomBelow(found)
+  }
+
+  /** To be called when the content has another size, before it is painted. */
+  function keep() {
+    const element = isNeeded && scroller()
+    if (!element || !anchor?.isConnected) return
+    const growth = roomBelow(anchor) - below
+    below += growth
+    // At its very end a chat follows what comes.
+    if (growth && Math.abs(element.scrollTop) >= 2) element.scrollTop -= growth * sign
+  }
+
+  return { note, keep }
+}
