@@ -40,6 +40,8 @@ export const chromiumArgs = (sitePort: number, serverPort: number) => [
   '--no-first-run',
   '--use-fake-device-for-media-stream',
   '--use-fake-ui-for-media-stream',
+  // Calls connect also on a machine without a network.
+  '--allow-loopback-in-peer-connection',
 ]
 
 /** The Chromium for the browser tests: from the setting, from PATH, or installed where that is possible. */
