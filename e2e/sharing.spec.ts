@@ -44,7 +44,8 @@ test('a picture, a document and a voice note reach the others as they were', asy
   const shared = () => sandbox.world.messages.get(uidOf('group:ward-7b'))!.at(-1)!.body.attachedMedia!
   const content = (index: number) => sandbox.world.media.get(`media/${shared()[index]!.file_uid}`)!.bytes
 
-  await expect(newest(amelia)).toBeVisible()
+  // What takes files comes after the messages.
+  await expect(amelia.getByTestId('input:drop-zone')).toBeAttached()
   await paste(amelia, film, 'image/jpeg')
   const dialog = amelia.getByTestId('file-upload')
   await expect(dialog.getByRole('img', { name: film })).toBeVisible()
