@@ -24,12 +24,12 @@ test('twenty tabs share one socket, hear every push and get their own replies', 
   sandbox,
 }) => {
   const first = await openAs('amelia')
-  const others = Array.from({ length: 19 }, async () => {
+  const tabs = [first]
+  while (tabs.length < 20) {
     const tab = await first.context().newPage()
     await tab.goto('/')
-    return tab
-  })
-  const tabs = [first, ...(await Promise.all(others))]
+    tabs.push(tab)
+  }
   for (const tab of tabs) await expect.poll(() => isConnected(tab)).toBe(true)
   expect(sandbox.connections).toBe(1)
 

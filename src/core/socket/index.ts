@@ -169,8 +169,9 @@ export class YarvClient implements Callbacks {
     return this.answersWithin(200)
   }
 
+  /** On a busy machine, for example when a browser brings back many tabs, a healthy worker takes seconds. */
   pingCheck(): Promise<boolean> {
-    return this.answersWithin(2000)
+    return this.answersWithin(5000)
   }
 
   /** Gives a function that does one of the worker's jobs there. */
