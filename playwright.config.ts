@@ -7,7 +7,8 @@ export default defineConfig({
   timeout: 120_000,
   expect: { timeout: 10_000 },
   forbidOnly: !!process.env.CI,
-  // A build machine may stall for seconds; the report names what needed another try.
+  // A build machine may be small and stall for seconds; the report names what needed another try.
+  workers: process.env.CI ? 2 : undefined,
   retries: process.env.CI ? 2 : 0,
   use: {
     baseURL: 'http://localhost:6001',
