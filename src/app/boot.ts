@@ -9,6 +9,7 @@ import type { MainRoot } from '@/core/root'
 import { workerFilePath } from '@/core/socket'
 import { sharedGlobalAppRegistrations } from '@/shared/registrations'
 import { initPath, previousHash } from '@/shared/start-values'
+import type { ToastHandle } from '@/shared/toaster'
 import App from './App.vue'
 import { installRouteGuards } from './guards'
 import { hideSplashScreen, runLiveUpdate } from './phone-start'
@@ -54,11 +55,13 @@ export async function bootApp(): Promise<void> {
       setupErrorReporting(this, app)
       installRouteGuards(router, this)
       // Screens and modals load when they are first opened: without a word the press would seem to do nothing.
-      window.addEventListener('vite:preloadError', () =>
-        this.$toaster.error(
+      let notice: ToastHandle | undefined
+      window.addEventListener('vite:preloadError', () => {
+        if (notice && !notice.disposed()) return
+        notice = this.$toaster.error(
           'A part of Zozi could not be loaded. Please check your connection and reload the page.',
-        ),
-      )
+        )
+      })
       if (buildInfo.appType === 'app') {
         void hideSplashScreen(this)
         void runLiveUpdate()

@@ -6,6 +6,7 @@ import { $sanitizeHTMLPlugin, loadSanitizer } from '@/core/sanitize'
 import { globalComponents } from './components/global'
 import { copyText } from './copy-text'
 import { describeDevice } from './device'
+import moreIcons from './styles/more-icons.css?url'
 import { ToasterPlugin } from './toaster'
 import { TooltipPlugin } from './tooltip'
 
@@ -24,6 +25,16 @@ const clipboardDirective = (element: HTMLElement) =>
     element,
   )
 
+/** Without them many buttons are blank: they are asked for until they come. */
+function loadMoreIcons() {
+  const link = Object.assign(document.createElement('link'), { rel: 'stylesheet', href: moreIcons })
+  link.addEventListener('error', () => {
+    link.remove()
+    setTimeout(loadMoreIcons, 5000)
+  })
+  document.head.append(link)
+}
+
 /** What every app of the client installs before it is mounted. */
 export function sharedGlobalAppRegistrations(app: App): void {
   setUpConsole(app)
@@ -38,6 +49,6 @@ export function sharedGlobalAppRegistrations(app: App): void {
   void describeDevice()
   setTimeout(() => {
     void loadSanitizer()
-    void import('./styles/more-icons.css')
+    loadMoreIcons()
   }, 2000)
 }

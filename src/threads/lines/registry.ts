@@ -1,5 +1,5 @@
 import type { Component } from 'vue'
-import { defineAsyncComponent } from 'vue'
+import { defineAsyncComponent, h } from 'vue'
 import type { MessageBody } from '@/core/records/messages'
 import type { LineType } from './contract'
 import ThreadLineDaybreak from './ThreadLineDaybreak.vue'
@@ -11,8 +11,15 @@ void import('./card-lines').catch(() => {})
 
 type CardType = Exclude<LineType, 'thread-line-text' | 'thread-line-log' | 'thread-line-daybreak'>
 
+/** Nobody reads past a message without knowing. */
+const errorComponent = () =>
+  h('p', { class: 'msg-container error-msg' }, 'A message cannot be shown. Please reload the page.')
+
 const cardLine = (type: CardType) =>
-  defineAsyncComponent(async () => (await import('./card-lines')).cardLines[type])
+  defineAsyncComponent({
+    loader: async () => (await import('./card-lines')).cardLines[type],
+    errorComponent,
+  })
 
 /** What draws each type of line. */
 export const lineComponents: Record<LineType, Component> = {
