@@ -1,28 +1,37 @@
 import vue from 'eslint-plugin-vue'
 import tseslint from 'typescript-eslint'
 
+/** From the ground up; each may use those before it, and the areas all of them. Types may come from anywhere. */
+const floors = ['core', 'shared', 'lists', 'pickers', 'threads', 'calls']
 const areas = [
-  'app',
   'account',
-  'threads',
-  'messages',
-  'search',
-  'cases',
-  'teams',
-  'patients',
-  'orgs',
-  'calls',
-  'guest',
   'admin',
+  'cases',
   'devtools',
+  'guest',
+  'messages',
+  'orgs',
+  'patients',
+  'search',
+  'teams',
 ]
 
-/** Imports run one way: areas → shared → core. Types may come from anywhere. */
-const mayNotImport = (folders, message) => ({
-  '@typescript-eslint/no-restricted-imports': [
-    'error',
-    { patterns: [{ group: folders.map((folder) => `@/${folder}/**`), message, allowTypeImports: true }] },
-  ],
+const mayNotImport = (folder, folders) => ({
+  files: [`src/${folder}/**`],
+  rules: {
+    '@typescript-eslint/no-restricted-imports': [
+      'error',
+      {
+        patterns: [
+          {
+            group: folders.map((name) => `@/${name}/**`),
+            message: `${folder} stands below it`,
+            allowTypeImports: true,
+          },
+        ],
+      },
+    ],
+  },
 })
 
 export default tseslint.config(
@@ -60,9 +69,6 @@ export default tseslint.config(
       'vue/require-default-prop': 'off',
     },
   },
-  {
-    files: ['src/core/**'],
-    rules: mayNotImport(['shared', ...areas], 'core knows no service and no screen'),
-  },
-  { files: ['src/shared/**'], rules: mayNotImport(areas, 'shared knows no area') },
+  ...floors.map((floor, level) => mayNotImport(floor, [...floors.slice(level + 1), ...areas, 'app'])),
+  ...areas.map((area) => mayNotImport(area, ['app'])),
 )

@@ -1,5 +1,5 @@
 import type { RouteMeta, RouteRecordRaw } from 'vue-router'
-import { blankPage } from '@/app/blank-view'
+import { blankPage } from '@/lists/blank-view'
 
 const open: RouteMeta = { noLoginRequired: true, disableGlobalSearch: true }
 const neverKept: RouteMeta = { ...open, neverKeepAlive: true }

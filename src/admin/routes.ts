@@ -1,5 +1,5 @@
 import type { RouteRecordRaw } from 'vue-router'
-import { blankPage } from '@/app/blank-view'
+import { blankPage } from '@/lists/blank-view'
 
 const page = (path: string, name: string, adminAuths: string): RouteRecordRaw => ({
   ...blankPage(`/zozi-admin${path}`, `Zozi-Admin${name}`),

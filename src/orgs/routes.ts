@@ -1,5 +1,5 @@
 import type { RouteRecordRaw } from 'vue-router'
-import { blankPage } from '@/app/blank-view'
+import { blankPage } from '@/lists/blank-view'
 
 /** A section of an organisation, which comes up from below. */
 const section = (path: string, name: string): RouteRecordRaw => ({

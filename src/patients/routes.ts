@@ -1,5 +1,5 @@
 import type { RouteRecordRaw } from 'vue-router'
-import { blankPage } from '@/app/blank-view'
+import { blankPage } from '@/lists/blank-view'
 
 export const patientsRoutes: RouteRecordRaw[] = [
   { ...blankPage('/patients', 'Patients'), meta: { blankTitle: 'Patients' } },

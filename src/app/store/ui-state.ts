@@ -1,12 +1,12 @@
 import type { RouteLocationNormalized } from 'vue-router'
 import type { MainRoot } from '@/core/root'
 import { rootMixin } from '@/core/root-mixin'
-import type { FilterPillsStore } from './filter-pills'
-import { filterPills } from './filter-pills'
-import type { ListFiltersStore } from './list-filters'
-import { listFilters } from './list-filters'
-import type { OnboardingStore } from './onboarding'
-import { onboarding } from './onboarding'
+import type { FilterPillsStore } from '@/lists/filter-pills'
+import { filterPills } from '@/lists/filter-pills'
+import type { ListFiltersStore } from '@/lists/list-filters'
+import { listFilters } from '@/lists/list-filters'
+import type { OnboardingStore } from '@/lists/onboarding'
+import { onboarding } from '@/lists/onboarding'
 
 export type GlobalSearchMode = 'teams-join' | 'orgs-join' | 'teams-and-orgs-join'
 

@@ -1,6 +1,6 @@
 import type { ComputedRef } from 'vue'
 import { computed, toRaw } from 'vue'
-import type { ListFilter } from '@/app/store/list-filters'
+import type { ListFilter } from '@/lists/list-filters'
 import type { ChatGroupFilters } from '@/core/protocol/messages'
 import type { ChatGroup } from '@/core/records/messages'
 import { joinNames } from '@/core/records/people'

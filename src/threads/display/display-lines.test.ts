@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { expect, test } from 'vitest'
 import type { ThreadMessage } from '@/core/records/messages'
-import type { LineEntry, TextLine } from '../lines/contract'
+import type { LineEntry, TextLine } from '../lines/display-line'
 import type { Reader, ThreadFacts } from './display-lines'
 import { createLineBuilder } from './display-lines'
 import type { Viewer } from './visible-messages'

@@ -1,5 +1,5 @@
 import type { ThreadMessage } from '@/core/records/messages'
-import type { DisplayLine, LineEntry, ReadBy, SingleLine, TextLine } from '../lines/contract'
+import type { DisplayLine, LineEntry, ReadBy, SingleLine, TextLine } from '../lines/display-line'
 import type { VisibleMessage } from './visible-messages'
 
 export interface Reader {

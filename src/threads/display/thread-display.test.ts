@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import type { ChatMessage } from '@/core/records/messages'
 import { mount } from '@/shared/test-mount'
-import type { ThreadTools } from '../tools/contract'
+import type { ThreadTools } from '../tools/message-actions'
 import { useThreadTools } from '../tools/thread-tools'
 import ThreadDisplay from './ThreadDisplay.vue'
 

@@ -1,4 +1,4 @@
-import type { ThreadTools } from '../tools/contract'
+import type { ThreadTools } from '../tools/message-actions'
 
 const itemOf = (target: EventTarget | null) => (target as Element).closest<HTMLElement>('.msg-item')
 

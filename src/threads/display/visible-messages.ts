@@ -1,9 +1,9 @@
 import type { ComputedRef } from 'vue'
 import { computed, reactive, toRaw } from 'vue'
 import type { ThreadMessage } from '@/core/records/messages'
-import type { LineEntry, LineType, ToolOptions, ToolSwitches } from '../lines/contract'
+import type { LineEntry, LineType, ToolOptions, ToolSwitches } from '../lines/display-line'
 import { lineTypeOf } from '../lines/registry'
-import type { PoolMessage } from '../tools/contract'
+import type { PoolMessage } from '../tools/message-actions'
 
 /** A message as the thread shows it. It stays the same object for as long as nothing about it changes. */
 export interface VisibleMessage extends PoolMessage {

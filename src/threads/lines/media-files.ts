@@ -1,6 +1,6 @@
 import type { MessageBody } from '@/core/records/messages'
 import { displayFileObj } from '@/shared/file-display'
-import type { LineEntry, LineFile } from './contract'
+import type { LineEntry, LineFile } from './display-line'
 
 const uploaded = ' | Uploaded'
 

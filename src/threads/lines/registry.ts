@@ -1,7 +1,7 @@
 import type { Component } from 'vue'
 import { defineAsyncComponent, h } from 'vue'
 import type { MessageBody } from '@/core/records/messages'
-import type { LineType } from './contract'
+import type { LineType } from './display-line'
 import ThreadLineDaybreak from './ThreadLineDaybreak.vue'
 import ThreadLineLog from './ThreadLineLog.vue'
 import ThreadLineText from './ThreadLineText.vue'

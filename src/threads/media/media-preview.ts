@@ -1,5 +1,5 @@
 import { defineAsyncComponent, ref, shallowRef } from 'vue'
-import type { LineFile } from '../lines/contract'
+import type { LineFile } from '../lines/display-line'
 
 /** Loaded with the first file that is opened. */
 export const ThreadMediaPreview = defineAsyncComponent(() => import('./ThreadMediaPreview.vue'))

@@ -3,7 +3,7 @@ import { useRouter } from 'vue-router'
 import { clickGap } from '@/core/document-root'
 import type { MessageBody } from '@/core/records/messages'
 import { useRoot } from '@/core/root'
-import { lineToolsKey } from '../lines/contract'
+import { lineToolsKey } from '../lines/display-line'
 import type {
   PoolMessage,
   ThreadMediaItem,
@@ -11,8 +11,8 @@ import type {
   ThreadToolsHost,
   ThreadToolStore,
   ToolOption,
-} from './contract'
-import { threadToolsKey } from './contract'
+} from './message-actions'
+import { threadToolsKey } from './message-actions'
 import { ttButtonHTML } from './tool-buttons'
 
 const thumbsUp = '{emoji:thumbs-up}'

@@ -1,5 +1,5 @@
-import type { ToolOptions } from '../lines/contract'
-import type { ToolOption } from './contract'
+import type { ToolOptions } from '../lines/display-line'
+import type { ToolOption } from './message-actions'
 import './tool-buttons.css'
 
 const buttons: Record<ToolOption, [label: string, icon: string]> = {

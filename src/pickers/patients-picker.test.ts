@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { PatientSkel } from '@/core/records/patients'
 import { modals } from '@/shared/store/modals'
 import { mount } from '@/shared/test-mount'
-import type { PickablePatient } from './contract'
+import type { PickablePatient } from './pickable-patient'
 import PatientsPicker from './PatientsPicker.vue'
 
 beforeEach(() => void vi.useFakeTimers())

@@ -1,4 +1,4 @@
-import type { TooltipOptions } from '@/shared/tooltip'
+import type { TooltipOptions } from '../tooltip'
 
 /** One choice of a drop-down; it is known by its slug. */
 export interface DropDownItem {

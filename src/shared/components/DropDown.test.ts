@@ -1,6 +1,6 @@
 import { nextTick } from 'vue'
 import { expect, test } from 'vitest'
-import { mount } from '@/shared/test-mount'
+import { mount } from '../test-mount'
 import type { DropDownItem } from './drop-down'
 import DropDown from './DropDown.vue'
 

@@ -4,5 +4,5 @@ import type { RouteRecordRaw } from 'vue-router'
 export const blankPage = (path: string, name?: string): RouteRecordRaw => ({
   path,
   name,
-  component: () => import('./components/BlankPage.vue'),
+  component: () => import('./BlankPage.vue'),
 })

@@ -2,7 +2,7 @@ import type { InjectionKey, Ref } from 'vue'
 import type { Envelope } from '@/core/protocol'
 import type { MessageBody, ThreadMessage } from '@/core/records/messages'
 import type { ScrollBoxHandle, ScrollBoxOptions, ScrollTarget } from '@/shared/composables/scroll-box'
-import type { LineTools, LineType, ToolOptions, ToolSwitches } from '../lines/contract'
+import type { LineTools, LineType, ToolOptions, ToolSwitches } from '../lines/display-line'
 
 export type ToolOption = 'reply' | 'edit' | 'history' | 'delete' | 'close'
 

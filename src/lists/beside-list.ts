@@ -1,0 +1,13 @@
+import type { RouteComponent, RouteMeta, RouteRecordRaw } from 'vue-router'
+
+type Screen = () => Promise<RouteComponent>
+
+/** Makes the routes of an area whose screens have its list beside them. */
+export const besideList =
+  (ListPanel: Screen) =>
+  (path: string, name: string, screen: Screen, meta?: RouteMeta): RouteRecordRaw => ({
+    path,
+    name,
+    components: { default: screen, ListPanel },
+    meta,
+  })
