@@ -2,30 +2,43 @@ import { computed, ref } from 'vue'
 import type { Envelope } from '@/core/protocol/envelope'
 import { useRoot } from '@/core/root'
 
-/** Sends a form under a loading key: once at a time, and only an answer without an error counts as done. */
-export function useSubmit(key: string) {
+/** What a command gives back: the server's answer, or whether it was done; then the user knows the reason already. */
+export type Outcome = Envelope | boolean
+
+/**
+ * Sends the commands of a form or of a group of buttons, once at a time, and tells the user about a refusal.
+ * With a key, the page's loader covers what takes long, and whoever uses the same key waits too.
+ */
+export function useSubmit(key?: string) {
   const root = useRoot()
-  const sending = computed(() => root.isLoading(key))
+  const isSending = ref(false)
+  const sending = computed(() => (key ? root.isLoading(key) : isSending.value))
   const failed = ref(false)
   /** Field name to message, for `ServerError`. */
   const errors = ref<Record<string, unknown>>({})
 
-  /** Gives the answer of a success. Otherwise the error has been shown. */
-  async function submit<R extends Envelope>(send: () => Promise<R>): Promise<R | undefined> {
+  function setSending(on: boolean) {
+    if (key) root.loading(key, on)
+    else isSending.value = on
+  }
+
+  /** Gives the answer of a success. Otherwise the user has been told, and the screen stays as it is. */
+  async function submit<R extends Outcome>(send: () => Promise<R>): Promise<R | undefined> {
     if (sending.value) return
-    root.loading(key, true)
+    setSending(true)
     failed.value = false
     errors.value = {}
     try {
       const reply = await send()
-      errors.value = reply.errors ?? {}
-      failed.value = !root.succeeded(reply)
-      if (!failed.value) return reply
+      if (typeof reply === 'object') errors.value = reply.errors ?? {}
+      const isDone = typeof reply === 'boolean' ? reply : root.succeeded(reply)
+      failed.value = !isDone
+      if (isDone) return reply
     } catch (failure) {
       failed.value = true
       root.$toaster.response(failure)
     } finally {
-      root.loading(key, false)
+      setSending(false)
     }
   }
 
