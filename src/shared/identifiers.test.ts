@@ -10,7 +10,11 @@ const medicare = {
 
 test('editors list ready-made types, the option list, the basic types, then what only identifiers have', () => {
   const presets = [{ type: 'select:Gender', single: true }, medicare, { type: 'text' }]
-  const types = makeTypesMap(presets, [{ type: 'select:Gender' }, { type: 'date:DOB' }, { type: 'name' }], true)
+  const types = makeTypesMap(
+    presets,
+    [{ type: 'select:Gender' }, { type: 'date:DOB' }, { type: 'name' }],
+    true,
+  )
   expect([...types].map(([type, { name, used }]) => [type, name, !!used])).toEqual([
     ['select:Gender', 'Gender', true],
     ['text:Medicare Card (AU)', 'Medicare Card (AU)', false],
