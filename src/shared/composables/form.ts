@@ -1,3 +1,5 @@
+import type { Toaster } from '../toaster'
+
 /** What the form messages read of a field; the rules come from `useRegle`. */
 export interface FieldState {
   $invalid: boolean
@@ -34,4 +36,17 @@ export function trimValues<F extends object>(fields: F, keys: (keyof F)[]): void
     const value = fields[key]
     if (typeof value === 'string') fields[key] = value.trim() as F[typeof key]
   }
+}
+
+/** Whether a form may be sent. Otherwise the listed fields that nobody has filled in show as wrong now, too. */
+export function passesRules<F extends object>(
+  root: { $toaster: Toaster },
+  rules: { $invalid: boolean },
+  fields: F,
+  keys: (keyof F)[],
+): boolean {
+  if (!rules.$invalid) return true
+  setValueIf(fields, '', null, keys)
+  root.$toaster.error('Please fix errors')
+  return false
 }

@@ -1,0 +1,94 @@
+import { nextTick, onBeforeUnmount, onMounted, watch } from 'vue'
+import { persist } from '@/core/persist'
+import type { FieldPath } from './snapshot'
+import { makeSnapshot } from './snapshot'
+
+/**
+ * What somebody is writing waits in the browser, scrambled, until it has been sent. `read` gives nothing when
+ * there is nothing to keep; without a key nothing is ever kept. A draft belongs to the user who began it:
+ * nothing is written after they have signed out.
+ */
+export function useDraft<T>(key: string | undefined, read: () => T | null) {
+  const store = persist.user
+  const isSignedIn = () => persist.user.fullKey('') === store.fullKey('')
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  const forget = () => {
+    clearTimeout(timer)
+    timer = undefined
+    if (key) store.removeItem(key)
+  }
+
+  /** Writes only what was changed here: another page may have sent the text meanwhile. */
+  const save = () => {
+    if (!key || !timer || !isSignedIn()) return
+    const content = read()
+    if (content === null) return forget()
+    clearTimeout(timer)
+    timer = undefined
+    store.obfuscation.setItem(key, JSON.stringify(content))
+  }
+
+  onMounted(() => window.addEventListener('pagehide', save))
+  onBeforeUnmount(() => {
+    window.removeEventListener('pagehide', save)
+    save()
+    clearTimeout(timer)
+  })
+
+  return {
+    restore: () => (key ? store.obfuscation.getItem<T | null>(key, null) : null),
+    changed() {
+      clearTimeout(timer)
+      timer = setTimeout(save, 500)
+    },
+    save,
+    forget,
+  }
+}
+
+type Fields = Record<string, unknown>
+
+const isRecord = (value: unknown): value is Fields =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+const isEmpty = (value: unknown) =>
+  Array.isArray(value) ? !value.length : typeof value === 'string' ? !value.trim() : !value
+
+/** What is as empty as in the blank form counts as blank: spaces, a box that was ticked and unticked. */
+function tidy(value: unknown, blank: unknown): unknown {
+  if (isRecord(value) && isRecord(blank))
+    return Object.fromEntries(Object.keys(blank).map((name) => [name, tidy(value[name], blank[name])]))
+  return isEmpty(value) && isEmpty(blank) ? blank : value
+}
+
+/**
+ * Keeps the draft of a form that creates something, from the first change after the form has opened. It holds
+ * the fields that `makeBlank` gives. Lay what `restore` gives over the form before it is first drawn.
+ */
+export function useFormDraft<F extends object>(
+  key: string | undefined,
+  form: F,
+  makeBlank: () => Partial<F>,
+) {
+  type Draft = Partial<F> & { draftTimestamp?: number }
+
+  const draft = useDraft<Draft>(key, () => {
+    const blank = makeBlank()
+    const written = tidy(form, blank) as Partial<F>
+    const { original, equal } = makeSnapshot(written, Object.keys(blank) as FieldPath<Partial<F>>[])
+    return equal(blank) ? null : { draftTimestamp: Date.now(), ...original }
+  })
+
+  let isOpen = false
+  onMounted(() => nextTick(() => (isOpen = true)))
+  watch(form, () => isOpen && draft.changed(), { deep: true })
+
+  return {
+    restore(): Partial<F> {
+      const { draftTimestamp: _, ...fields } = draft.restore() ?? ({} as Draft)
+      return fields as Partial<F>
+    },
+    forget: draft.forget,
+  }
+}

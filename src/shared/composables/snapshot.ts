@@ -1,0 +1,32 @@
+/** A field, or a field of a field, joined by a dot: "profession.id". */
+export type FieldPath<F> = (keyof F & string) | `${keyof F & string}.${string}`
+
+export interface Snapshot<F extends object> {
+  /** The fields as they were. */
+  original: F
+  equal(other: object): boolean
+}
+
+/**
+ * Keeps how the fields of a form stand. Of a field whose subfield is named, only that one counts,
+ * where there is one.
+ */
+export function makeSnapshot<F extends object>(source: F, keys?: readonly FieldPath<F>[]): Snapshot<F> {
+  const paths = (keys ?? Object.keys(source)).map((key) => key.split('.'))
+  const chosen = Object.fromEntries(paths.map(([field]) => [field, source[field as keyof F]]))
+  const original: Record<string, unknown> = JSON.parse(JSON.stringify(chosen))
+
+  const isSame = (other: Record<string, unknown>) => (path: string[]) => {
+    const [field, subfield] = path
+    const sides = [original[field], other[field]] as (Record<string, unknown> | null | undefined)[]
+    const isNarrow = subfield && sides[0] && typeof sides[1] === 'object' && sides[1]?.[subfield]
+    const [before, now] = sides.map((side) => JSON.stringify(isNarrow ? side![subfield] : side))
+    return before === now
+  }
+
+  return {
+    original: original as F,
+    equal: (other) =>
+      paths.length ? paths.every(isSame(other as Record<string, unknown>)) : !Object.keys(other).length,
+  }
+}

@@ -1,0 +1,47 @@
+import { computed, toValue } from 'vue'
+import type { MaybeRefOrGetter } from 'vue'
+import type { CaseRecord } from '@/core/records/cases'
+import { useRoot } from '@/core/root'
+
+type ShownCase = MaybeRefOrGetter<CaseRecord | null | undefined>
+
+/** What the user may do with the case on screen: nothing until it has arrived. */
+export function useCaseConditions(caseObj: ShownCase) {
+  const root = useRoot()
+  const caseConditions = computed(() => {
+    const shown = toValue(caseObj)
+    return shown?.subject ? root.getCaseConditions(shown, root.$route.params.team_uid as string) : {}
+  })
+  return { caseConditions }
+}
+
+/** Whom the user writes to in the thread of a case, and what its empty field says. */
+export function useCaseChatContext(caseObj: ShownCase) {
+  const root = useRoot()
+  const { isGuestApp } = root.config
+  const teams = computed(() => toValue(caseObj)?.teams_with_access ?? [])
+
+  const chatWithEntity = computed(() => {
+    const { user_uid, claimed_by } = toValue(caseObj) ?? {}
+    const [team] = teams.value
+    if (team && !claimed_by && (isGuestApp || root.$route.path.startsWith('/cases')))
+      return { team_uid: teams.value.length === 1 && team }
+    const other = claimed_by && user_uid === root.userObj.user_uid ? claimed_by : user_uid
+    return root.knownUser(other)
+  })
+
+  const chatWithPlaceholder = computed(() => {
+    const entity = chatWithEntity.value
+    const name =
+      'team_uid' in entity
+        ? !isGuestApp && teams.value.length > 1
+          ? 'Teams'
+          : 'Team'
+        : entity.user_uid === root.userObj.user_uid
+          ? 'Yourself'
+          : (entity.first_name ?? '')
+    return `Message ${name}...${root.$route.name === 'GuestCaseThread' ? '' : ' use @ to mention'}`
+  })
+
+  return { chatWithEntity, chatWithPlaceholder }
+}
