@@ -6,6 +6,7 @@ import { pinFile, threadPeople } from './files'
 import { storeDataUrl } from './media'
 import type { FileObj } from '../src/core/records/files'
 import type { ThreadMessage } from '../src/core/records/messages'
+import { searchable } from '../src/core/text'
 import type { SandboxGroup } from './message-records'
 import {
   groupFor,
@@ -49,12 +50,12 @@ function matches(world: World, group: SandboxGroup, filters: ChatGroupFilters, u
   const { archived, pinned, type, searchString = '', state, claimed, createdByUser } = filters
   const cases = casesOf(world, group.group_uid)
   const names = group.members.map((member) => world.people.get(member.user_uid)?.fullName)
-  const text = [group.label, ...names, ...cases.map((one) => one.subject)].join(' ').toLowerCase()
+  const text = searchable([group.label, ...names, ...cases.map((one) => one.subject)].join(' '))
   return (
     (archived === undefined || archived === !!entryOf(group, uid)?.hidden) &&
     (!pinned || !!group.solo || pinnedBy(world, uid).includes(group.group_uid)) &&
     (!type || (type === 'multi') === group.multi) &&
-    text.includes(searchString.trim().toLowerCase()) &&
+    text.includes(searchable(searchString.trim())) &&
     (!state?.length || cases.some((one) => state.includes(one.state))) &&
     (claimed === undefined || cases.some((one) => claimed === !!one.claimed_by)) &&
     (!createdByUser || group.creator_uid === uid)

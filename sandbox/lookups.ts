@@ -8,6 +8,7 @@ import type {
 import type { ProfessionEntry } from '../src/core/records/own-user'
 import type { KnownUser } from '../src/core/records/people'
 import type { KnownTeam } from '../src/core/records/teams'
+import { searchable } from '../src/core/text'
 import { isColleague, memberOf } from './org-records'
 import { findPeople } from './people'
 import { search } from './search'
@@ -75,10 +76,9 @@ export function seedLookups(world: World): void {
 }
 
 const holds = (text: string, searchText: string | null) =>
-  (searchText ?? '')
-    .toLowerCase()
+  searchable(searchText ?? '')
     .split(/[\s,]+/)
-    .every((word) => text.toLowerCase().includes(word))
+    .every((word) => searchable(text).includes(word))
 
 function matching<T extends { label?: string }>(entries: T[], searchText: string | null, limit = 20): T[] {
   return entries

@@ -2,6 +2,7 @@ import type { PeopleRequests } from '../src/core/protocol/people'
 import type { UserLocation } from '../src/core/records/own-user'
 import type { ContactGroup, KnownUser } from '../src/core/records/people'
 import { joinNames } from '../src/core/records/people'
+import { searchable } from '../src/core/text'
 import { staff } from './staff'
 import { uidOf } from './uid'
 import type { Handlers, World } from './world'
@@ -102,14 +103,12 @@ export function seedPeople(world: World): void {
 
 /** People whose name or work holds every word. */
 export function findPeople(world: World, text = ''): KnownUser[] {
-  const words = text.toLowerCase().split(/\s+/)
+  const words = searchable(text).split(/\s+/)
   const labelOf = (entry: KnownUser['profession']) => (typeof entry === 'string' ? entry : entry?.label)
   return [...world.people.values()].filter((person) => {
-    const known = joinNames(
-      person.fullName,
-      labelOf(person.profession),
-      labelOf(person.specialty),
-    ).toLowerCase()
+    const known = searchable(
+      joinNames(person.fullName, labelOf(person.profession), labelOf(person.specialty)),
+    )
     return !person.is_guest && words.every((word) => known.includes(word))
   })
 }

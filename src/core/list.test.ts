@@ -31,12 +31,14 @@ test('upsert leaves equal records alone and merges by mode', () => {
 
 test.each([
   ['ward  resp', ['Ward 7B Respiratory']],
-  ['', ['Ward 7B Respiratory', 'Night handover']],
+  ['', ['Ward 7B Respiratory', 'Night handover', "Søren O'Brien"]],
   ['mei', []],
+  ['soren o’brien', ["Søren O'Brien"]],
 ])('dumbSearch wants every word: "%s"', (query, names) => {
   const groups = [
     { name: 'Ward 7B Respiratory', by: 'Mei' },
     { name: 'Night handover', by: null },
+    { name: "Søren O'Brien", by: null },
   ]
   expect(dumbSearch(groups, query, ['name']).map((group) => group.name)).toEqual(names)
 })

@@ -1,3 +1,5 @@
+import { searchable } from './text'
+
 /** Removes every element equal to one of the values, in place. */
 export function remove<T>(list: T[], ...values: T[]): T[] {
   for (let i = list.length - 1; i >= 0; i--) if (values.includes(list[i]!)) list.splice(i, 1)
@@ -28,19 +30,21 @@ export function upsert<T extends object>(
 }
 
 const searchText = (item: unknown, fields?: string[]): string => {
-  if (typeof item === 'string') return item.toLowerCase()
+  if (typeof item === 'string') return item
   if (!isPlainObj(item)) return ''
   return Object.entries(item)
     .filter(([field]) => !fields || fields.includes(field))
-    .map(([, value]) => String(value ?? '').toLowerCase())
+    .map(([, value]) => value ?? '')
     .join(' ')
 }
 
 /** Keeps the texts or records in which every word of the query occurs. */
 export function dumbSearch<T>(list: T[], query?: string | null, fields?: string[]): T[] {
-  const terms = (query ?? '').toLowerCase().trim().split(/\s/)
+  const terms = searchable(query ?? '')
+    .trim()
+    .split(/\s/)
   return list.filter((item) => {
-    const text = searchText(item, fields)
+    const text = searchable(searchText(item, fields))
     return terms.every((term) => text.includes(term))
   })
 }

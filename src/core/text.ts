@@ -1,3 +1,24 @@
+/** Letters that are no plain letter with a mark on it. */
+const plainLetters: Record<string, string> = {
+  æ: 'ae',
+  đ: 'd',
+  ð: 'd',
+  ı: 'i',
+  ł: 'l',
+  ø: 'o',
+  œ: 'oe',
+  ß: 'ss',
+  '’': "'",
+}
+
+/** How names are compared with what somebody searches: "alvarez" finds "Álvarez". */
+export const searchable = (text: string): string =>
+  text
+    .toLowerCase()
+    .normalize('NFD')
+    .replace(/\p{M}/gu, '')
+    .replace(/[æđðıłøœß’]/g, (letter) => plainLetters[letter]!)
+
 /** Emoji and the marks near them; code units from U+2000 on, as stored messages have always been tested. */
 const emoji = /[\u00a9\u00ae\u2000-\u3300]|[\ud83c-\ud83e][\udc00-\udfff]/
 const emojiMarker = '{emoji:'

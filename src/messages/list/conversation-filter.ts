@@ -5,6 +5,7 @@ import type { ChatGroupFilters } from '@/core/protocol/messages'
 import type { ChatGroup } from '@/core/records/messages'
 import { joinNames } from '@/core/records/people'
 import type { MainRoot, Root } from '@/core/root'
+import { searchable } from '@/core/text'
 
 const serverFilters: Record<string, ChatGroupFilters> = {
   SINGLE: { archived: false, type: 'single' },
@@ -25,7 +26,7 @@ interface Entry {
   isArchived: boolean
   isMulti: boolean
   hasMessages: boolean
-  /** Its name and its people, in lower case. */
+  /** Its name and its people, as they are searched. */
   names: string
 }
 
@@ -56,7 +57,7 @@ function entryOf(root: Root, group: ChatGroup): Entry {
       isArchived: !!isArchived,
       isMulti: multi,
       hasMessages: !!_lastMessage.user_uid || _lastMessage.text !== 'No messages.',
-      names: `${_label ?? ''} ${names.value}`.toLowerCase(),
+      names: searchable(`${_label ?? ''} ${names.value}`),
     }
   })
   entries.set(raw, entry)
@@ -77,7 +78,7 @@ export function useFilteredGroups(root: MainRoot): ComputedRef<ChatGroup[]> {
     return source.map((group) => entryOf(root, group))
   })
   return computed((before) => {
-    const searched = root.messagesFilterObj.textFind?.toLowerCase() ?? ''
+    const searched = searchable(root.messagesFilterObj.textFind ?? '')
     const left = all.value.filter((entry) => isListed(entry, slug.value) && entry.names.includes(searched))
     const isSame = before?.length === left.length && left.every(({ group }, at) => group === before[at])
     return isSame ? before : left.map(({ group }) => group)

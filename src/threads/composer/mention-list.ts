@@ -1,6 +1,7 @@
 import type { Ref } from 'vue'
 import { computed, ref, shallowRef } from 'vue'
 import type { KnownUser } from '@/core/records/people'
+import { searchable } from '@/core/text'
 import { insertMention } from './field-text'
 import type { Mention } from './mentions'
 import { displayMentionsPool, mentionToken } from './mentions'
@@ -30,14 +31,14 @@ export function useMentionList(field: Ref<HTMLElement | null>, pool: () => Known
   const everybody = computed(() => displayMentionsPool(pool()))
   const mentions = computed(() =>
     query.value
-      ? everybody.value.filter(({ fullName }) => fullName && fullName.toLowerCase().includes(name.value))
+      ? everybody.value.filter(({ fullName }) => fullName && searchable(fullName).includes(name.value))
       : [],
   )
 
   /** To be called whenever something was written. */
   function follow() {
     query.value = field.value && pool() ? queryAtCaret(field.value) : undefined
-    const wanted = query.value?.toString().slice(1).toLowerCase() ?? ''
+    const wanted = searchable(query.value?.toString().slice(1) ?? '')
     if (wanted !== name.value) current.value = 0
     name.value = wanted
   }
