@@ -57,6 +57,7 @@ const place = (name: string, label: string, { id: _, ...where }: (typeof suburbs
 const places = [
   place('harbourside', 'Harbourside Hospital', harbourside),
   place('dialysis-centre', 'Harbourside Dialysis Centre', harbourside),
+  place('chest-clinic', 'Chest Clinic', harbourside),
   place('northside-imaging', 'Northside Imaging', northside),
   place('family-practice', 'Northside Family Practice', northside),
   place('eastgate', 'Eastgate Medical Centre', eastgate),

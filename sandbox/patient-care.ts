@@ -8,10 +8,11 @@ import {
   changePatient,
   giveAccess,
   levelOf,
+  providerOf,
   subOf,
   userToken,
+  watchReaders,
 } from './patient-records'
-import { teamMembers } from './team-records'
 import type { Handlers, World } from './world'
 
 type CareRequests = Pick<
@@ -76,6 +77,33 @@ function askInstead(...[world, patient, by, kind, uids, details]: Parameters<typ
   ask(world, patient, by, kind, uids, details)
 }
 
+/** Why these people cannot be asked, if so. */
+function refusal(world: World, uids: string[], by: string) {
+  if (!uids.length) return { error: 'Please choose who should take the patient over' }
+  if (uids.includes(by)) return { error: 'You are the primary carer of this patient' }
+  const gone = uids.find((uid) => world.people.get(uid)?.deactivated !== false)
+  return gone
+    ? { error: `${world.people.get(gone)?.fullName ?? 'This person'} cannot be reached` }
+    : undefined
+}
+
+/** A referral also says with which provider number it is made; "none" takes the number off the card. */
+const refer = (world: World, send: typeof ask) =>
+  byCarer(world, (patient, { referralObj }: { patient_uid: string; referralObj: Referral }, me) => {
+    const { user_uids, provider } = referralObj
+    const refused = refusal(world, user_uids, me.uid)
+    if (refused) return refused
+    if (provider !== undefined)
+      patient.card.provider = providerOf(world, me.uid, provider, patient.card.provider)
+    return send(world, patient, me.uid, 'PENDING_REFERRAL', user_uids, referralObj)
+  })
+
+const handOver = (world: World, send: typeof ask) =>
+  byCarer(world, (patient, { handoverObj }: { patient_uid: string; handoverObj: Handover }, me) => {
+    const uids = [handoverObj.user_uid]
+    return refusal(world, uids, me.uid) ?? send(world, patient, me.uid, 'PENDING_HANDOVER', uids, handoverObj)
+  })
+
 const cancel = (world: World, kind: Pending) =>
   byCarer(world, (patient, _payload, me) => {
     pendingSubs(patient, kind).forEach((sub) => release(world, sub))
@@ -124,27 +152,19 @@ export const patientCareHandlers = (world: World): Handlers<Care> => ({
     logAccess(world, patient, me.uid, `gave ${userToken(user_uid)} full access`)
   }),
   'patient-remove-team': byCarer(world, (patient, { team_uid }) => {
+    const tellFormerReaders = watchReaders(world, patient)
     patient.shared_with_teams = patient.shared_with_teams.filter((uid) => uid !== team_uid)
-    const readers = teamMembers(world, team_uid).filter((uid) => !subOf(patient, uid))
-    world.push(readers, 'patient-retract', patient.patient_uid)
+    tellFormerReaders()
   }),
 
-  'refer-patient': byCarer(world, (patient, { referralObj }, me) =>
-    ask(world, patient, me.uid, 'PENDING_REFERRAL', referralObj.user_uids, referralObj),
-  ),
-  'edit-refer-patient': byCarer(world, (patient, { referralObj }, me) =>
-    askInstead(world, patient, me.uid, 'PENDING_REFERRAL', referralObj.user_uids, referralObj),
-  ),
+  'refer-patient': refer(world, ask),
+  'edit-refer-patient': refer(world, askInstead),
   'cancel-refer-patient': cancel(world, 'PENDING_REFERRAL'),
   'accept-refer-patient': answer(world, 'PENDING_REFERRAL', true),
   'decline-refer-patient': answer(world, 'PENDING_REFERRAL', false),
 
-  'handover-patient': byCarer(world, (patient, { handoverObj }, me) =>
-    ask(world, patient, me.uid, 'PENDING_HANDOVER', [handoverObj.user_uid], handoverObj),
-  ),
-  'edit-handover-patient': byCarer(world, (patient, { handoverObj }, me) =>
-    askInstead(world, patient, me.uid, 'PENDING_HANDOVER', [handoverObj.user_uid], handoverObj),
-  ),
+  'handover-patient': handOver(world, ask),
+  'edit-handover-patient': handOver(world, askInstead),
   'cancel-handover-patient': cancel(world, 'PENDING_HANDOVER'),
   'accept-handover-patient': answer(world, 'PENDING_HANDOVER', true),
   'decline-handover-patient': answer(world, 'PENDING_HANDOVER', false),

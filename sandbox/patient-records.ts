@@ -6,6 +6,7 @@ import type {
   PatientLog,
   PatientMedia,
   PatientObj,
+  PatientProvider,
   PatientSub,
 } from '../src/core/records/patients'
 import { teamMembers } from './team-records'
@@ -27,9 +28,24 @@ export interface SandboxPatient {
   logs: (PatientLog & { by: string })[]
   media: PatientMedia[]
   case_keys: string[]
-  access_via_case: string[]
   shared_with_teams: string[]
 }
+
+export const emptyPatient = (
+  patient_uid: string,
+  creator_uid: string,
+  card: Partial<PatientObj>,
+): SandboxPatient => ({
+  patient_uid,
+  card,
+  creator_uid,
+  date_created: 0,
+  subs: [],
+  logs: [],
+  media: [],
+  case_keys: [],
+  shared_with_teams: [],
+})
 
 let lastLogId = 1000
 
@@ -52,6 +68,44 @@ export function addLog(
 
 export const userToken = (uid: string) => `{user_uid:${uid}}`
 
+export function logCreation(world: World, patient: SandboxPatient, timestamp = world.now()): void {
+  const note = `${userToken(patient.creator_uid)} created the patient card`
+  patient.date_created = timestamp
+  addLog(world, patient, patient.creator_uid, { log_level: 'no-update', body: { note }, timestamp })
+}
+
+/** An entry about changed fields, with what stood there before. */
+export function logChange(
+  world: World,
+  patient: SandboxPatient,
+  by: string,
+  updated: Record<string, unknown>,
+  previous: Record<string, unknown>,
+  timestamp = world.now(),
+): void {
+  const note = `${userToken(by)} updated the patient card`
+  addLog(world, patient, by, { log_level: 'is-update', body: { note, updated, previous }, timestamp })
+}
+
+/**
+ * What a card keeps of the provider that somebody chose among their own places of work.
+ * Whoever saves a whole card sends back what stands there, perhaps a colleague's.
+ */
+export function providerOf(
+  world: World,
+  uid: string,
+  chosen: PatientProvider | null | undefined,
+  kept?: PatientProvider | null,
+): PatientProvider | null {
+  if (!chosen?.mloc_uid) return null
+  if (kept && chosen.mloc_uid === kept.mloc_uid && chosen.provider_no === kept.provider_no) return kept
+  const places = world.personDetails.get(uid)?.locations ?? []
+  const { mloc_uid, provider_no, label } = places.find((place) => place.mloc_uid === chosen.mloc_uid) ?? {}
+  if (!provider_no) return null
+  const text = `${provider_no} (${label})`
+  return { mloc_uid, provider_no, label, text, fullLocationLabel: text }
+}
+
 export const isNote = (log: PatientLog) => !!log.user_uid
 
 export const shownLog = ({ by: _, ...log }: SandboxPatient['logs'][number]): PatientLog => log
@@ -59,17 +113,34 @@ export const shownLog = ({ by: _, ...log }: SandboxPatient['logs'][number]): Pat
 export const subOf = (patient: SandboxPatient, uid: string) =>
   patient.subs.find((sub) => sub.user_uid === uid && sub.level !== 'REMOVED')
 
+/** The teams that have a case about the patient. */
+function teamsViaCase(world: World, { case_keys }: SandboxPatient): string[] {
+  const cases = case_keys.flatMap((key) => world.cases.get(key) ?? [])
+  return [...new Set(cases.filter((one) => !one.deleted).map((one) => one.team_uid))]
+}
+
 /** Without a subscription, a team or the organisation may still let somebody read. */
 export function levelOf(world: World, patient: SandboxPatient, uid: string): PatientLevel | undefined {
   const sub = subOf(patient, uid)
   if (sub) return sub.level
-  const teams = [...patient.access_via_case, ...patient.shared_with_teams]
+  const teams = [...teamsViaCase(world, patient), ...patient.shared_with_teams]
   const { org_uid, org_available } = patient.card
   const org = org_available && org_uid ? world.orgs.get(org_uid) : undefined
   const isColleague = org?.members.some(
     (member) => member.user_uid === uid && ['ADMIN', 'MEMBER'].includes(member.level),
   )
   return isColleague || teams.some((team) => teamMembers(world, team).includes(uid)) ? 'READ_ONLY' : undefined
+}
+
+/** Teams and organisations let people read without a subscription. What comes back tells those who lost that since. */
+export function watchReaders(world: World, patient: SandboxPatient): () => void {
+  const readers = () => [...world.people.keys()].filter((uid) => levelOf(world, patient, uid))
+  const before = readers()
+  return () => {
+    const after = new Set(readers())
+    const gone = before.filter((uid) => !after.has(uid))
+    world.push(gone, 'patient-retract', patient.patient_uid)
+  }
 }
 
 const newest = (logs: PatientLog[]) => logs.reduce((max, log) => Math.max(max, log.timestamp), 0)
@@ -82,6 +153,7 @@ export function recordFor(world: World, patient: SandboxPatient, uid: string): P
   return {
     ...card,
     ...shared,
+    access_via_case: teamsViaCase(world, patient),
     level: levelOf(world, patient, uid),
     level_since: sub?.level_since ?? null,
     level_meta: sub?.meta ?? null,
@@ -92,7 +164,10 @@ export function recordFor(world: World, patient: SandboxPatient, uid: string): P
     last_update: newest(logs),
     last_update_to_read: newest(logs.filter((log) => log.by !== uid)),
     timestamp: newest(logs),
-    subs: subs.map(({ tags: _, ...others }) => others),
+    subs: subs.map(({ tags: _, ...others }) => {
+      const person = world.people.get(others.user_uid)
+      return { ...others, deactivated: !!person?.deactivated, location_label: person?.location.label }
+    }),
     logs: logs.slice(-20).map(shownLog),
     first_logs: firsts.flatMap((log) => (log ? [shownLog(log)] : [])),
   }
@@ -124,15 +199,15 @@ export function unreadPatients(world: World, uid: string): Unreads['patients'] {
   }
 }
 
-const readersOf = (patient: SandboxPatient) =>
+const subscribersOf = (patient: SandboxPatient) =>
   patient.subs.filter((sub) => sub.level !== 'REMOVED').map((sub) => sub.user_uid)
 
 /** Changes a patient and, unless that is refused, tells everybody whom it concerns; whoever loses access lets go of it. */
 export function changePatient<T>(world: World, patient: SandboxPatient, change: () => T): T {
-  const before = readersOf(patient)
+  const before = subscribersOf(patient)
   const result = change()
   if ((result as Envelope | undefined)?.error) return result
-  const after = readersOf(patient)
+  const after = subscribersOf(patient)
   for (const uid of after) world.push([uid], 'patient-push', recordFor(world, patient, uid))
   world.push(
     before.filter((uid) => !after.includes(uid)),

@@ -1,6 +1,10 @@
-import type { PatientLevel, PatientObj } from '../src/core/records/patients'
+import type { PatientLevel, PatientMedia, PatientObj } from '../src/core/records/patients'
 import type { Priority } from '../src/core/records/priority'
+import { addLog, emptyPatient, logChange, logCreation, providerOf } from './patient-records'
+import { patients as stories, ward } from './patient-stories'
+import { personUid } from './people'
 import { uidOf } from './uid'
+import type { World } from './world'
 
 /** What somebody may do with the patient, and how far they have come. */
 export interface SeedSub {
@@ -11,9 +15,11 @@ export interface SeedSub {
   archived?: boolean
   /** Everything is read unless it says so. */
   unread?: boolean
+  /** When somebody last looked at the notes this morning, if not at the end. */
+  notesRead?: string
 }
 
-interface SeedPatient {
+export interface SeedPatient {
   card: Partial<PatientObj> & { first_name: string; last_name: string }
   /** By the first name of the person. */
   subs: Record<string, SeedSub>
@@ -21,281 +27,118 @@ interface SeedPatient {
   since: [daysAgo: number, time: string]
   /** Oldest first. */
   notes?: [author: string, daysAgo: number, time: string, text: string][]
-  /** From this morning. */
-  media?: { name: string; mime: string; by: string; time: string }[]
+  /** From this morning; `like` names the sample file with the content. */
+  media?: { name: string; by: string; time: string; like?: string }[]
+  /** This morning somebody changed the card; what stood there before. */
+  changed?: { by: string; time: string; previous: Partial<PatientObj> }
+  /** As in `team:renal`: the card was shared in the chat of these teams. */
+  teams?: string[]
+  /** The card carries the primary carer's number as a provider. */
+  hasProvider?: boolean
 }
 
-const ward = (label: string) => ({
-  label,
-  suburb: 'Harbourside',
-  postcode: '2009',
-  state: 'NSW',
-  country_code: 'AU',
-})
-const ward7B = ward('Ward 7B Respiratory')
-const ward5C = ward('Ward 5C Renal')
-
-/** The members of the hospital may open the card. */
-const shared = { org_uid: uidOf('org:harbourside'), org_available: true }
-
-/** The patients of the hospital, as they stand in the morning. */
-export const patients: SeedPatient[] = [
-  {
-    card: {
-      first_name: 'Harold',
-      last_name: 'Finchley',
-      dob: '1951-08-09',
-      gender: 'Male',
-      clinical_info: 'COPD, home oxygen 2 L. Penicillin: anaphylaxis.',
-      medicalLocation: ward7B,
-      priority: 'URGENT',
-      mobile_phone: '0491 570 156',
-      address_street: '14 Lantern Court',
-      suburbPostcode: { suburb: 'Birchgrove', postcode: '2041', state: 'NSW', country_code: 'AU' },
-      identifiers: [
-        { label: 'MRN', value: '7741902' },
-        { label: 'Bed', value: '7B 12' },
-      ],
-      clinical_properties: { Resuscitation: 'Full ward care, NIV, not for intubation', Weight: '71 kg' },
-      medical_properties: {
-        Medications: [
-          { name: 'Tiotropium', dose: '18 mcg', frequency: 'once daily' },
-          { name: 'Prednisolone', dose: '50 mg', frequency: 'once daily, day 2 of 5' },
-          { name: 'Salbutamol', dose: '5 mg neb', frequency: 'as needed' },
-        ],
-        Allergies: [{ substance: 'Penicillin', reaction: 'Anaphylaxis' }],
-      },
-      readonlyIdentifiers: [
-        { label: 'Blood gas 07:55', value: { pH: 7.29, 'pCO₂': 71, 'pO₂': 58, HCO3: 33 } },
-      ],
-    },
-    subs: {
-      amelia: { level: 'PRIMARY', tags: ['Awaiting bed'] },
-      tom: { level: 'VIEW_EXTRA' },
-      priya: { level: 'VIEW_EXTRA' },
-      mei: { level: 'VIEW_EXTRA' },
-      samir: { level: 'VIEW_ONLY' },
-      grace: { level: 'VIEW_EXTRA' },
-    },
-    notes: [
-      ['tom', 0, '7:48', 'Rough night, now on 4 L to hold SpO₂ at 90 %.'],
-      ['priya', 0, '7:58', 'pH 7.29, pCO₂ 71 on the 7:55 gas. Tiring. ICU asked for NIV.'],
-      ['amelia', 0, '8:02', 'Aim for 88 to 92 %, repeat gas at 8:30.'],
-      ['mei', 0, '8:26', 'Chest physio done, sats 91 %. Productive, green sputum.'],
-    ],
-    media: [
-      { name: 'Chest film.jpg', mime: 'image/jpeg', by: 'samir', time: '8:11' },
-      { name: 'Gas 0755.pdf', mime: 'application/pdf', by: 'samir', time: '8:11' },
-    ],
-    since: [2, '16:20'],
-  },
-  {
-    card: {
-      first_name: 'Ines',
-      ...shared,
-      last_name: 'Valdoro',
-      dob: '1968-02-27',
-      gender: 'Female',
-      clinical_info:
-        'CKD 4, heart failure. Potassium 6.1 on the 6:40 bloods, ramipril and spironolactone held.',
-      medicalLocation: ward5C,
-      priority: 'HIGH',
-      identifiers: [{ label: 'MRN', value: '6620417' }],
-      medical_properties: {
-        Medications: [
-          { name: 'Ramipril', dose: '5 mg', frequency: 'held' },
-          { name: 'Spironolactone', dose: '25 mg', frequency: 'held' },
-        ],
-      },
-    },
-    subs: { leila: { level: 'PRIMARY' }, amelia: { level: 'VIEW_EXTRA' }, hana: { level: 'VIEW_EXTRA' } },
-    notes: [
-      ['leila', 0, '7:05', 'ECG is normal. Insulin and dextrose running.'],
-      ['amelia', 0, '7:15', 'Next bloods at 8:10. Dialysis today if it stays above 5.5.'],
-    ],
-    since: [1, '21:10'],
-  },
-  {
-    card: {
-      first_name: 'Walter',
-      last_name: 'Brannock',
-      dob: '1944-11-03',
-      gender: 'Male',
-      clinical_info: 'Venous ulcer left shin, new spreading redness. Type 2 diabetes.',
-      medicalLocation: ward('Wound Clinic, room 6'),
-      priority: 'HIGH',
-    },
-    subs: {
-      owen: { level: 'PRIMARY' },
-      amelia: {
-        level: 'PENDING_REFERRAL',
-        priority: 'HIGH',
-        notes: 'Could you see him before the weekend? Two courses of antibiotics have not held it.',
-        unread: true,
-      },
-    },
-    notes: [['owen', 1, '15:40', 'Swab sent. Redness marked, 6 cm above the ankle.']],
-    since: [1, '16:05'],
-  },
-  {
-    card: {
-      first_name: 'Sunniva',
-      last_name: 'Lund',
-      dob: '1989-06-18',
-      gender: 'Female',
-      clinical_info: 'Asthma, second admission this year. Off magnesium since 4 am.',
-      medicalLocation: ward7B,
-      priority: 'NORMAL',
-    },
-    subs: {
-      joseph: { level: 'PRIMARY' },
-      amelia: {
-        level: 'PENDING_HANDOVER',
-        priority: 'NORMAL',
-        notes: 'Settled after 2. Peak flow is due at 9.',
-        unread: true,
-      },
-    },
-    notes: [['joseph', 0, '5:30', 'Peak flow 280, best is 430. Speaking in sentences.']],
-    since: [0, '6:50'],
-  },
-  {
-    card: {
-      first_name: 'Delphine',
-      last_name: 'Arcaro',
-      dob: '1957-01-30',
-      gender: 'Female',
-      clinical_info: 'Haemodialysis Tuesday, Thursday, Saturday. Fistula left arm.',
-      medicalLocation: ward5C,
-      priority: 'NORMAL',
-    },
-    subs: {
-      amelia: { level: 'PRIMARY' },
-      hana: {
-        level: 'PENDING_REFERRAL',
-        priority: 'NORMAL',
-        notes: 'For the Tuesday list, please.',
-        unread: true,
-      },
-      joseph: {
-        level: 'PENDING_REFERRAL',
-        priority: 'NORMAL',
-        notes: 'For the Tuesday list, please.',
-        unread: true,
-      },
-    },
-    since: [1, '11:30'],
-  },
-  {
-    card: {
-      first_name: 'Percival',
-      ...shared,
-      last_name: 'Okonjo',
-      dob: '1972-09-12',
-      gender: 'Male',
-      clinical_info: 'Right lower lobe pneumonia, day 4. eGFR 71, contrast is fine.',
-      medicalLocation: ward7B,
-      priority: 'NORMAL',
-    },
-    subs: {
-      amelia: { level: 'PRIMARY', tags: ['Review Later'] },
-      samir: { level: 'VIEW_ONLY' },
-      grace: { level: 'VIEW_EXTRA' },
-    },
-    notes: [['grace', 2, '14:20', 'Meropenem stock is back, dose adjusted to eGFR.']],
-    since: [4, '9:15'],
-  },
-  {
-    card: {
-      first_name: 'Marguerite',
-      ...shared,
-      last_name: 'Sallow',
-      dob: '1936-04-21',
-      gender: 'Female',
-      clinical_info: 'Metastatic lung cancer, comfort care. Syringe driver renewed until Thursday.',
-      medicalLocation: ward('Palliative Link'),
-      priority: 'NORMAL',
-    },
-    subs: {
-      amelia: { level: 'PRIMARY' },
-      grace: { level: 'VIEW_EXTRA' },
-      owen: { level: 'VIEW_EXTRA' },
-      leila: { level: 'VIEW_ONLY' },
-    },
-    notes: [['owen', 1, '17:05', 'Family updated, they will ring tonight.']],
-    since: [6, '10:00'],
-  },
-  {
-    card: {
-      first_name: 'Tobias',
-      ...shared,
-      last_name: 'Wren',
-      dob: '2001-12-05',
-      gender: 'Male',
-      clinical_info: 'Spontaneous pneumothorax, drain out yesterday. Ready to go home.',
-      medicalLocation: ward7B,
-      priority: 'NORMAL',
-    },
-    subs: {
-      tom: { level: 'PRIMARY' },
-      amelia: { level: 'VIEW_EXTRA' },
-      mei: { level: 'VIEW_EXTRA_PENDING' },
-    },
-    notes: [['tom', 0, '7:49', 'Bed 9 is ready to go home, waiting on transport.']],
-    since: [3, '13:25'],
-  },
-  {
-    card: {
-      first_name: 'Rosalind',
-      last_name: 'Achterberg',
-      dob: '1963-07-14',
-      gender: 'Female',
-      clinical_info: 'Interstitial lung disease. MRI booked, pacemaker is compatible.',
-      medicalLocation: ward('Imaging, Northside'),
-      priority: 'NORMAL',
-    },
-    subs: { samir: { level: 'PRIMARY' }, amelia: { level: 'VIEW_ONLY' }, hana: { level: 'VIEW_ONLY' } },
-    since: [3, '8:40'],
-  },
-  {
-    card: {
-      first_name: 'Ephraim',
-      ...shared,
-      last_name: 'Costa-Lindqvist',
-      dob: '1948-10-02',
-      gender: 'Male',
-      clinical_info: 'Atrial fibrillation. Apixaban is charted from tonight.',
-      medicalLocation: ward5C,
-      priority: 'NORMAL',
-      locked: true,
-    },
-    subs: { amelia: { level: 'PRIMARY', tags: ['My Interesting Cases'] }, grace: { level: 'VIEW_EXTRA' } },
-    since: [140, '12:00'],
-  },
-  {
-    card: {
-      first_name: 'Beatrix',
-      last_name: 'Holloway',
-      dob: '1979-03-08',
-      gender: 'Female',
-      clinical_info: 'Discharged after pulmonary embolism. Discharge letter is signed.',
-      priority: 'NORMAL',
-    },
-    subs: { amelia: { level: 'PRIMARY', archived: true }, hana: { level: 'VIEW_EXTRA' } },
-    since: [12, '15:10'],
-  },
-  {
-    card: {
-      first_name: 'Anselm',
-      ...shared,
-      last_name: 'Quill',
-      dob: '1992-05-25',
-      gender: 'Male',
-      clinical_info: 'Cystic fibrosis, annual review. Sputum: Pseudomonas.',
-      medicalLocation: ward7B,
-      priority: 'NORMAL',
-    },
-    subs: { priya: { level: 'PRIMARY' }, mei: { level: 'VIEW_EXTRA' }, tom: { level: 'VIEW_EXTRA' } },
-    since: [5, '10:45'],
-  },
+const firstNames = 'Agnes Bertram Clementine Dorian Eudora Florian Gwendolen Horatio Isolde Jasper'.split(' ')
+const lastNames = 'Ashgrove Bellweather Corrigan Dunmore Eastlake Fairweather'.split(' ')
+const reasons = [
+  'Pulmonary embolism, six months of apixaban. Clinic in March.',
+  'Sarcoidosis, lung function every half year.',
+  'Obstructive sleep apnoea, mask fits at last.',
+  'Nodule right upper lobe, next CT in a year.',
+  'Bronchiectasis, rescue antibiotics at home.',
 ]
+
+const pick = <T>(list: T[], index: number): T => list[index % list.length]!
+
+/** Whom Amelia has seen in the past half year: a list of many pages. */
+const formerPatients = Array.from({ length: 48 }, (_, index): SeedPatient => {
+  const carer = pick(['amelia', 'priya', 'samir'], index)
+  return {
+    card: {
+      first_name: pick(firstNames, index),
+      last_name: pick(lastNames, Math.floor(index / 10) + index),
+      dob: `${1931 + ((index * 17) % 70)}-0${1 + (index % 9)}-1${index % 10}`,
+      gender: pick(['Female', 'Male', 'Female', 'Male', ''], index) || null,
+      clinical_info: pick(reasons, index),
+      priority: 'NORMAL',
+    },
+    subs: { [carer]: { level: 'PRIMARY' }, ...(carer !== 'amelia' && { amelia: { level: 'VIEW_EXTRA' } }) },
+    since: [15 + index * 4, '10:40'],
+  }
+})
+
+/** Two days on the monitor: more notes than a card shows at once. */
+const monitored: SeedPatient = {
+  card: {
+    first_name: 'Mabel',
+    last_name: 'Thistlewood',
+    dob: '1940-12-01',
+    gender: 'Female',
+    clinical_info: 'Heart failure and pneumonia, on high flow for two days.',
+    medicalLocation: ward('High Dependency Unit'),
+    priority: 'NORMAL',
+  },
+  subs: { amelia: { level: 'PRIMARY' }, dmitri: { level: 'VIEW_EXTRA' }, aroha: { level: 'VIEW_EXTRA' } },
+  since: [10, '7:00'],
+  notes: Array.from({ length: 160 }, (_, index) => [
+    pick(['dmitri', 'aroha', 'amelia'], index),
+    9 - Math.floor(index / 80),
+    `${Math.floor((index % 80) / 4)}:${pick(['05', '20', '35', '50'], index)}`,
+    `SpO₂ ${88 + (index % 8)} %, respiratory rate ${26 - (index % 9)}, flow ${50 - Math.floor(index / 8)} L.`,
+  ]),
+}
+
+const sampleFor = { jpg: 'image/jpeg', pdf: 'application/pdf' }
+
+function addPatient(world: World, seed: SeedPatient) {
+  const { card, subs, since, notes = [], media = [], teams = [], changed, hasProvider } = seed
+  const patient_uid = uidOf(`patient:${card.first_name}-${card.last_name}`.toLowerCase())
+  const carer = personUid(Object.keys(subs)[0]!)
+  const patient = emptyPatient(patient_uid, carer, { ...card })
+  const now = world.now()
+
+  patient.subs = Object.entries(subs).map(([name, sub]) => {
+    const { level, unread, tags = [], archived, priority, notes, notesRead } = sub
+    const read = unread ? 0 : now
+    return {
+      user_uid: personUid(name),
+      level,
+      level_since: world.at(...since),
+      last_read: read,
+      last_log_read: notesRead ? world.at(0, notesRead) : read,
+      archived,
+      tags,
+      meta: priority && { priority, notes },
+    }
+  })
+  patient.shared_with_teams = teams.map((name) => uidOf(`team:${name}`))
+  if (hasProvider)
+    patient.card.provider = providerOf(world, carer, world.personDetails.get(carer)!.locations[0])
+
+  patient.media = media.map(({ name, by, time, like = name }): PatientMedia => {
+    const file_uid = uidOf(`file:${name}`)
+    world.media.set(`media/${file_uid}`, world.media.get(`media/${uidOf(`file:${like}`)}`)!)
+    const date_added = world.at(0, time)
+    const mime = sampleFor[name.split('.').at(-1) as keyof typeof sampleFor]
+    const user_uid = personUid(by)
+    return { file_uid, name, mime, bucket: patient_uid, user_uid, date_added, date_created: date_added }
+  })
+
+  logCreation(world, patient, world.at(...since))
+  for (const [author, daysAgo, time, note] of notes) {
+    const user_uid = personUid(author)
+    const timestamp = world.at(daysAgo, time)
+    addLog(world, patient, user_uid, { log_level: 'is-note', user_uid, body: { note }, timestamp })
+  }
+  if (changed) {
+    const { by, time, previous } = changed
+    const updated = Object.fromEntries(Object.keys(previous).map((field) => [field, card[field as 'dob']]))
+    logChange(world, patient, personUid(by), updated, previous, world.at(0, time))
+  }
+  world.patients.set(patient_uid, patient)
+}
+
+/** Fills this part of the hospital. */
+export function seedPatients(world: World): void {
+  world.patients = new Map()
+  for (const seed of [...stories, monitored, ...formerPatients]) addPatient(world, seed)
+}

@@ -3,21 +3,22 @@ import type { PatientFilters, PatientRecord, PatientRequests } from '../src/core
 import type { PatientObj } from '../src/core/records/patients'
 import { patientCareHandlers } from './patient-care'
 import { patientNotesHandlers } from './patient-notes'
+import { isColleague, pushOrg } from './org-records'
 import type { SandboxPatient, SandboxSub } from './patient-records'
 import {
-  addLog,
   byCarer,
   changePatient,
+  emptyPatient,
   giveAccess,
   levelOf,
+  logChange,
+  logCreation,
+  providerOf,
   recordFor,
   subOf,
   unreadPatients,
-  userToken,
+  watchReaders,
 } from './patient-records'
-import { patients as seeds } from './patient-seed'
-import { personUid } from './people'
-import { uidOf } from './uid'
 import type { Asker, Handlers, World } from './world'
 
 export interface PatientsWorld {
@@ -26,72 +27,27 @@ export interface PatientsWorld {
 
 const pageSize = 8
 
-const emptyPatient = (patient_uid: string, creator_uid: string, card: Partial<PatientObj>) => ({
-  patient_uid,
-  card,
-  creator_uid,
-  date_created: 0,
-  subs: [] as SandboxSub[],
-  logs: [],
-  media: [],
-  case_keys: [],
-  access_via_case: [],
-  shared_with_teams: [],
-})
+const isBlank = (value: unknown) => value === null || value === undefined || value === ''
 
-function logCreation(world: World, patient: SandboxPatient, timestamp = world.now()) {
-  const note = `${userToken(patient.creator_uid)} created the patient card`
-  patient.date_created = timestamp
-  addLog(world, patient, patient.creator_uid, { log_level: 'no-update', body: { note }, timestamp })
-}
+/** A row without a label and a value was never filled in. */
+const filledIn = (identifiers?: PatientObj['identifiers']) =>
+  identifiers?.filter(({ label, value }) => label || !isBlank(value)) ?? null
 
-/** Fills this part of the hospital. */
-export function seedPatients(world: World): void {
-  const now = world.now()
-  world.patients = new Map()
-  for (const { card, subs, since, notes = [], media = [] } of seeds) {
-    const patient_uid = uidOf(`patient:${card.first_name}-${card.last_name}`.toLowerCase())
-    const patient: SandboxPatient = emptyPatient(patient_uid, personUid(Object.keys(subs)[0]!), { ...card })
-    patient.subs = Object.entries(subs).map(([name, sub]) => {
-      const { level, unread, tags = [], archived, priority, notes } = sub
-      const read = unread ? 0 : now
-      return {
-        user_uid: personUid(name),
-        level,
-        level_since: world.at(...since),
-        last_read: read,
-        last_log_read: read,
-        archived,
-        tags,
-        meta: priority && { priority, notes },
-      }
-    })
-    patient.media = media.map(({ by, time, ...file }) => ({
-      ...file,
-      file_uid: uidOf(`file:${file.name}`),
-      bucket: patient_uid,
-      user_uid: personUid(by),
-      date_added: world.at(0, time),
-      date_created: world.at(0, time),
-    }))
-    logCreation(world, patient, world.at(...since))
-    for (const [author, daysAgo, time, note] of notes) {
-      const user_uid = personUid(author)
-      const timestamp = world.at(daysAgo, time)
-      addLog(world, patient, user_uid, { log_level: 'is-note', user_uid, body: { note }, timestamp })
-    }
-    world.patients.set(patient_uid, patient)
-  }
-}
-
-function createPatient(world: World, by: string, card: Partial<PatientObj>): string {
-  const patient = emptyPatient(randomUUID(), by, card)
+function createPatient(world: World, by: string, given: Partial<PatientObj>): string {
+  const { attachedMediaDisabled: _, ...card } = given as Partial<PatientObj> & Record<string, unknown>
+  const provider = providerOf(world, by, card.provider)
+  const patient = emptyPatient(randomUUID(), by, {
+    ...card,
+    provider,
+    identifiers: filledIn(card.identifiers),
+  })
   world.patients.set(patient.patient_uid, patient)
   changePatient(world, patient, () => {
     giveAccess(world, patient, [by])
     patient.subs[0]!.level = 'PRIMARY'
     logCreation(world, patient)
   })
+  if (card.org_available) pushOrg(world, card.org_uid ?? null)
   return patient.patient_uid
 }
 
@@ -109,11 +65,7 @@ export function sharePatient(world: World, patient_uid: string, uids: string[], 
 export function linkPatientCase(world: World, patient_uid: string, case_key: string): void {
   const patient = world.patients.get(patient_uid)
   if (!patient || patient.case_keys.includes(case_key)) return
-  const [team_uid] = case_key.split(':')
-  changePatient(world, patient, () => {
-    patient.case_keys.push(case_key)
-    if (!patient.access_via_case.includes(team_uid!)) patient.access_via_case.push(team_uid!)
-  })
+  changePatient(world, patient, () => void patient.case_keys.push(case_key))
 }
 
 const touched = (patient: PatientRecord) =>
@@ -137,7 +89,15 @@ function matches(patient: PatientRecord, filters: PatientFilters, isUnread: bool
   )
 }
 
+const lockedCard = { error: 'This patient is locked' }
+const notMyOrg = { error: 'You are not part of this organisation' }
+
 export const patientsHandlers = (world: World): Handlers<PatientRequests> => {
+  const worksIn = (org_uid: string, me: Asker) => {
+    const org = world.orgs.get(org_uid)
+    return !!org && isColleague(org, me.uid)
+  }
+
   const mine = (me: Asker) => [...world.patients.values()].filter((patient) => subOf(patient, me.uid))
 
   const myTags = (me: Asker) => mine(me).flatMap((patient) => subOf(patient, me.uid)!.tags)
@@ -186,24 +146,31 @@ export const patientsHandlers = (world: World): Handlers<PatientRequests> => {
 
     'create-patient': (card, me) => {
       if (!card.first_name && !card.last_name) return { error: 'Must have at least First Name or Last Name' }
+      if (card.org_uid && !worksIn(card.org_uid, me)) return notMyOrg
       return { data: { patient_uid: createPatient(world, me.uid, card) } }
     },
 
     'update-patient': byCarer(world, (patient, { patientObj }, me) => {
       const card = patient.card as Record<string, unknown>
+      const { provider, identifiers, ...rest } = patientObj
+      const given = {
+        ...rest,
+        ...(identifiers !== undefined && { identifiers: filledIn(identifiers) }),
+        ...(provider !== undefined && {
+          provider: providerOf(world, me.uid, provider, patient.card.provider),
+        }),
+      }
       const updated = Object.fromEntries(
-        Object.entries(patientObj).filter(
+        Object.entries(given).filter(
           ([field, value]) => JSON.stringify(value ?? null) !== JSON.stringify(card[field] ?? null),
         ),
       )
       const fields = Object.keys(updated)
       if (!fields.length) return { error: 'Nothing to update' }
-      if (patient.card.locked && fields.some((field) => field !== 'provider'))
-        return { error: 'This patient is locked' }
+      if (patient.card.locked && fields.some((field) => field !== 'provider')) return lockedCard
       const previous = Object.fromEntries(fields.map((field) => [field, card[field] ?? null]))
       Object.assign(card, updated)
-      const note = `${userToken(me.uid)} updated the patient card`
-      addLog(world, patient, me.uid, { log_level: 'is-update', body: { note, updated, previous } })
+      logChange(world, patient, me.uid, updated, previous)
     }),
 
     'copy-patient': ({ patient_uid }, me) => {
@@ -213,9 +180,17 @@ export const patientsHandlers = (world: World): Handlers<PatientRequests> => {
       return {}
     },
 
-    'update-patient-org': byCarer(world, (patient, { org_uid, org_available }) => {
-      if (org_uid !== undefined) Object.assign(patient.card, { org_uid, org_available: false })
-      if (org_available !== undefined) patient.card.org_available = !!org_available && !!patient.card.org_uid
+    'update-patient-org': byCarer(world, (patient, { org_uid, org_available }, me) => {
+      const { card } = patient
+      if (card.locked) return lockedCard
+      if (org_uid && !worksIn(org_uid, me)) return notMyOrg
+      const before = card.org_uid
+      const tellFormerReaders = watchReaders(world, patient)
+      if (org_uid !== undefined) Object.assign(card, { org_uid, org_available: false })
+      if (org_available !== undefined) card.org_available = !!org_available && !!card.org_uid
+      tellFormerReaders()
+      for (const uid of new Set([before, card.org_uid])) pushOrg(world, uid ?? null)
+      return undefined
     }),
 
     'mark-patient-read': ({ patient_uids, readType }, me) =>

@@ -29,6 +29,12 @@ export const personUid = (firstName: string) => uidOf(`person:${firstName.toLowe
 const idOf = (label: string) => label.toLowerCase().replace(/[^a-z]+/g, '-')
 const labelled = (label?: string) => (label ? { id: idOf(label), label } : null)
 
+/** Doctors bill under a number of their own. */
+function providerNo(person: string): string {
+  const number = parseInt(uidOf(`provider:${person}`).slice(0, 8), 16)
+  return `${2_000_000 + (number % 800_000)}${'ABFHJLTWXY'[number % 10]}`
+}
+
 const places = {
   harbourside: { label: 'Harbourside Hospital', suburb: 'Harbourside', postcode: '2060', state: 'NSW' },
   'northside-imaging': { label: 'Northside Imaging', suburb: 'Northside', postcode: '2065', state: 'NSW' },
@@ -52,6 +58,7 @@ export function seedPeople(world: World): void {
     org,
     about,
     snoozed,
+    provider_no = profession === 'Medical Doctor' ? providerNo(first) : null,
     ...state
   } of staff) {
     const user_uid = personUid(first)
@@ -82,7 +89,17 @@ export function seedPeople(world: World): void {
     world.personDetails.set(user_uid, {
       about: about ?? '',
       country: 'AU',
-      locations: place ? [{ mloc_uid: uidOf(`place:${org}`), label: place.label, primary: true }] : [],
+      locations: place
+        ? [
+            {
+              mloc_uid: uidOf(`place:${org}`),
+              label: place.label,
+              provider_no,
+              primary: true,
+              date_added: world.at(30, '9:00'),
+            },
+          ]
+        : [],
     })
     world.contacts.set(user_uid, new Set())
   }
@@ -91,6 +108,13 @@ export function seedPeople(world: World): void {
   for (const one of circle) for (const other of circle) if (one !== other) world.contacts.get(one)!.add(other)
 
   const amelia = personUid('Amelia')
+  world.personDetails.get(amelia)!.locations.push({
+    mloc_uid: uidOf('place:chest-clinic'),
+    label: 'Chest Clinic',
+    provider_no: '2847194X',
+    primary: false,
+    date_added: world.at(12, '9:00'),
+  })
   world.teamContacts.set(amelia, [uidOf('team:renal')])
   world.contactGroups.set(amelia, [
     {

@@ -9,6 +9,8 @@ interface StaffEntry extends Partial<KnownUser> {
   position?: string
   org?: 'harbourside' | 'northside-imaging'
   about?: string
+  /** At their hospital. */
+  provider_no?: string
   /** Notifications are paused. */
   snoozed?: boolean
 }
@@ -48,6 +50,7 @@ const ward: StaffEntry[] = [
   {
     ...doctor('Amelia', 'Forde', 'Respiratory Medicine', 'Respiratory Registrar'),
     ...online,
+    provider_no: '2847193K',
     about: 'Respiratory registrar on 7B. Page me for NIV and chest drains.',
   },
   { ...nurse('Tom', 'Aldridge', 'Nurse Unit Manager, Ward 7B'), ...online },

@@ -83,10 +83,12 @@ export interface PatientLog {
 /** One of the user's places of work with a provider number, as it stands on a patient's card. */
 export interface PatientProvider {
   mloc_uid?: string
-  provider_no?: string
+  provider_no?: string | null
   label?: string
   /** The number and the place in one text. */
   text?: string
+  /** What prints take the place from: it stands in the last brackets. */
+  fullLocationLabel?: string
 }
 
 /** What the patient list shows of a patient. */
