@@ -14,7 +14,7 @@ export interface AdminStore {
 }
 
 export const adminRootMixin = rootMixin<AdminStore, MainRoot>()({
-  data: () => ({
+  loadedForUser: () => ({
     adminSearchResults: [],
     adminSearchPayload: null,
     adminHelpAccount: null,

@@ -79,7 +79,7 @@ const isLive = ({ owner }: Registration) => !owner.$.isUnmounted
 const refused = (owner: unknown) => console.warn('The event bus takes a component instance, not', owner)
 
 export const whenTrigger = rootMixin<EventBus>()({
-  data: () => ({ registeredWhens: markRaw([]) }),
+  ofPage: () => ({ registeredWhens: markRaw([]) }),
 
   methods: {
     when(owner, event, handler) {

@@ -1,3 +1,4 @@
+import { perRoot } from './per-root'
 import type { Root } from './root'
 
 type Computed<T> = (() => T) | { get(): T; set(value: T): void }
@@ -16,25 +17,54 @@ type Complete<C, Given> = [Exclude<keyof C, Given>] extends [never]
   ? unknown
   : { missing: Exclude<keyof C, Given> }
 
+interface State {
+  ofPage?(): object
+  ofUser?(): object
+  loadedForUser?(): object
+}
+
+const slicesOf = perRoot((): State[] => [])
+
+/** Lets every slice begin anew for the next user, or for the same one with what can be loaded again. */
+export function forgetUser(root: Root, isSameUser = false): void {
+  for (const { ofUser, loadedForUser } of slicesOf(root))
+    Object.assign(root, loadedForUser?.(), isSameUser || ofUser?.())
+}
+
 /**
  * One slice of the root store. `Contract` says what the slice adds to the root;
- * inside, `this` is the whole root `R`.
+ * inside, `this` is the whole root `R`. How long a piece of its state lasts is said
+ * where it begins: the page may stay open for the next person at the same machine.
  *
- *   export const _users = rootMixin<UsersStore>()({ data: …, computed: …, methods: … })
+ *   export const _users = rootMixin<UsersStore>()({ loadedForUser: …, computed: …, methods: … })
  */
 export function rootMixin<Contract, R = Root>() {
   return <
-    State extends keyof Contract = never,
+    OfPage extends keyof Contract = never,
+    OfUser extends keyof Contract = never,
+    Loaded extends keyof Contract = never,
     Derived extends keyof Contract = never,
     Verb extends keyof Contract = never,
   >(
     options: Hooks & {
       mixins?: object[]
-      data?: () => { [K in State]: Contract[K] }
+      /** The same for everybody who uses the page. */
+      ofPage?: () => { [K in OfPage]: Contract[K] }
+      /** Who the user is and what they do here: until they sign out. */
+      ofUser?: () => { [K in OfUser]: Contract[K] }
+      /** Can be loaded again: until they sign out, or a new release connects for the first time. */
+      loadedForUser?: () => { [K in Loaded]: Contract[K] }
       computed?: { [K in Derived]: Computed<Contract[K]> }
       methods?: { [K in Verb]: Contract[K] }
       watch?: Record<string, Watcher | { handler: Watcher; immediate?: boolean; deep?: boolean }>
-    } & Complete<Contract, State | Derived | Verb> &
+    } & Complete<Contract, OfPage | OfUser | Loaded | Derived | Verb> &
       ThisType<R>,
-  ): object => options
+  ): object => ({
+    ...options,
+    data(this: Root) {
+      const { ofPage, ofUser, loadedForUser }: State = options
+      slicesOf(this).push(options)
+      return { ...ofPage?.(), ...ofUser?.(), ...loadedForUser?.() }
+    },
+  })
 }

@@ -77,7 +77,7 @@ const teamPills = (root: MainRoot): FilterPill[] => {
 }
 
 export const filterPills = rootMixin<FilterPillsStore, MainRoot>()({
-  data: () => ({
+  ofPage: () => ({
     messageArchiveFilter: { text: 'Archived', icon: 'icon-archive', slug: 'ARCHIVED' },
     patientArchivedFilter: { text: 'Archived', icon: 'icon-archive', slug: 'ARCHIVED' },
     casesClosedFilter: { text: 'Closed', icon: 'icon-cancel', slug: 'CLOSED' },

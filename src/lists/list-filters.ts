@@ -32,7 +32,6 @@ export interface ListFiltersStore {
   resetTeamCasesFilterObj(): void
   resetTeamsFilterObj(): void
   resetOrgsFilterObj(): void
-  resetAllFilters(): void
 }
 
 const noFilter = (): ListFilter => ({ textFind: null, selectFilter: null })
@@ -51,7 +50,7 @@ const noFilters = () => ({
 })
 
 export const listFilters = rootMixin<ListFiltersStore, MainRoot>()({
-  data: noFilters,
+  ofUser: noFilters,
 
   methods: {
     resetMessagesFilterObj() {
@@ -77,9 +76,6 @@ export const listFilters = rootMixin<ListFiltersStore, MainRoot>()({
     },
     resetOrgsFilterObj() {
       this.orgsFilterObj = noText()
-    },
-    resetAllFilters() {
-      Object.assign(this, noFilters())
     },
   },
 })

@@ -6,16 +6,17 @@ export interface LastViewedStore {
   /** Paths that are never opened again by themselves. */
   readonly lastViewedExclusion: string[]
   resetLastViewed(): void
+  /** By list section. */
+  lastViewedPaths: Record<string, string>
 }
 
 const sections = ['messages', 'patients', 'contacts', 'cases']
 
-/** By list section; read while navigating only, so no view follows it. */
-let paths: Record<string, string> = {}
-
 const sectionOf = (path = '') => path.split('/')[1] ?? ''
 
 export const lastViewedMixin = rootMixin<LastViewedStore, MainRoot>()({
+  ofUser: () => ({ lastViewedPaths: {} }),
+
   computed: {
     lastViewedExclusion() {
       return [
@@ -34,6 +35,7 @@ export const lastViewedMixin = rootMixin<LastViewedStore, MainRoot>()({
     '$route.path'(path: string, oldPath?: string) {
       const section = sectionOf(path)
       if (!sections.includes(section)) return
+      const paths = this.lastViewedPaths
       const remembered = paths[section]
       const isArrival = section !== sectionOf(oldPath) && path === `/${section}`
       if (this.isDesktop && isArrival && remembered && remembered !== path) {
@@ -46,7 +48,6 @@ export const lastViewedMixin = rootMixin<LastViewedStore, MainRoot>()({
   },
 
   created() {
-    this.resetLastViewed()
     this.when(this, 'tierChange', (tier) => {
       if (tier === 'mobile') this.resetLastViewed()
     })
@@ -54,7 +55,7 @@ export const lastViewedMixin = rootMixin<LastViewedStore, MainRoot>()({
 
   methods: {
     resetLastViewed() {
-      paths = {}
+      this.lastViewedPaths = {}
     },
   },
 })

@@ -82,11 +82,6 @@ const keptAfterLogout = ['Register-Upgrade', 'Org-Registration', 'Confirm-Email'
 
 function handleLogoutComplete(root: MainRoot) {
   if (root.isMicrosoftTeams) return window.location.assign('/ms-teams')
-  // The next person on this machine must not read the names that the last one looked for.
-  root.resetAllFilters()
-  root.resetLastViewed()
-  root.systemMessages = []
-  root.accountMenuDesktop.force = null
   if (keptAfterLogout.includes(String(root.$route.name))) return
   root.initPath = '/'
   void root.$router.push('/')

@@ -54,7 +54,7 @@ function offer(root: MainRoot, event: InstallPromptEvent) {
 }
 
 export const pwaInstallMixin = rootMixin<PwaInstallStore, MainRoot>()({
-  data: () => ({ deferredPWAPrompt: null }),
+  ofPage: () => ({ deferredPWAPrompt: null }),
 
   created() {
     window.addEventListener('beforeinstallprompt', (event) => offer(this, event as InstallPromptEvent))

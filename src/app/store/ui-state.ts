@@ -77,10 +77,9 @@ async function setPinnedGroups(root: MainRoot, group_uid: string, pinned: string
 export const rootUiStateMixin = rootMixin<FrameStore, MainRoot>()({
   mixins: [listFilters, filterPills, onboarding],
 
-  data: () => ({
-    tmpShowMFA: false,
+  ofUser: () => ({ tmpShowMFA: false, accountMenuDesktop: { show: null, force: null } }),
+  ofPage: () => ({
     showMicrosoftPermissionsIndicator: false,
-    accountMenuDesktop: { show: null, force: null },
     globalSearchStore: { show: false, enabled: false, mode: null },
     mobileNavStore: { open: false, force: false, transition: false },
   }),

@@ -79,7 +79,8 @@ async function loadCurrentCalls(root: Root) {
 const ignored = () => {}
 
 export const _rtc = rootMixin<CallsStore>()({
-  data: () => ({ callObjStore: [], guestCaseCall: true }),
+  ofPage: () => ({ guestCaseCall: true }),
+  loadedForUser: () => ({ callObjStore: [] }),
 
   computed: {
     rtcCalls() {

@@ -134,7 +134,7 @@ const cursorOf = (last: Partial<CaseRecord>): CaseCursor => ({
 })
 
 export const _cases = rootMixin<CasesStore>()({
-  data: () => ({ casesStore: [], casesLoadStates: {} }),
+  loadedForUser: () => ({ casesStore: [], casesLoadStates: {} }),
 
   computed: {
     myClaimedAndIncomingCases() {

@@ -122,7 +122,7 @@ const pushed = perRoot(
 )
 
 export const _chatGroups = rootMixin<ChatGroupsStore>()({
-  data: () => ({ chatThreadGroupsStore: [], groupsLoadStates: {} }),
+  loadedForUser: () => ({ chatThreadGroupsStore: [], groupsLoadStates: {} }),
 
   created() {
     let soloCheck: ReturnType<typeof setTimeout>

@@ -109,7 +109,11 @@ const threads = perRoot(
 export const interruptThread = (root: Root, group_uid: string): void => threads(root).interrupt(group_uid)
 
 export const _chatMessages = rootMixin<ChatMessagesStore>()({
-  data: () => ({ chatThreadMessageStore: {}, searchChatThreadMessageStore: {}, groupMessagesSynced: {} }),
+  loadedForUser: () => ({
+    chatThreadMessageStore: {},
+    searchChatThreadMessageStore: {},
+    groupMessagesSynced: {},
+  }),
 
   created() {
     this.when(this, 'connected', () => threads(this).reconnected())

@@ -183,14 +183,14 @@ function replaceWorker(name: string) {
 }
 
 export const connection = rootMixin<ConnectionStore>()({
-  data: () => ({
+  ofPage: () => ({
     yarv: null,
     wsConnected: false,
     wsConnectionAttempts: 0,
     wsAutoReconnect: true,
     serverStatus: 'OK',
-    wsComplete: [],
   }),
+  loadedForUser: () => ({ wsComplete: [] }),
 
   computed: {
     disableServerStatus() {
@@ -329,9 +329,7 @@ export const connection = rootMixin<ConnectionStore>()({
     preConnect() {
       if (!this.config.purgeOnInit) return
       this.config.purgeOnInit = false
-      const { lastLogin } = this
       this.cleanLocal(true)
-      this.lastLogin = lastLogin
     },
 
     async handleOnline() {

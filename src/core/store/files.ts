@@ -59,7 +59,7 @@ const pinOf = (context_id: string, item_id: string) => ({ context_id, item_id, i
 const uploadFailed = 'Upload Failed, please try again'
 
 export const _files = rootMixin<FilesStore>()({
-  data: () => ({ bucketObjStore: [], filesObjStore: [] }),
+  loadedForUser: () => ({ bucketObjStore: [], filesObjStore: [] }),
 
   created() {
     this.when(this, 'connected', () => {

@@ -119,7 +119,7 @@ const listLoad = perRoot((root) =>
 const loadedByReading = new WeakSet<object>()
 
 export const _integrations = rootMixin<IntegrationsStore>()({
-  data: () => ({ myIntegrationsStore: [] }),
+  loadedForUser: () => ({ myIntegrationsStore: [] }),
 
   computed: {
     integrations: () => catalogue,

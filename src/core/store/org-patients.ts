@@ -29,7 +29,7 @@ const requests = perRoot(
 )
 
 export const _orgPatients = rootMixin<OrgPatientsStore>()({
-  data: () => ({ patientOrgStore: [], orgPatientStore: [] }),
+  loadedForUser: () => ({ patientOrgStore: [], orgPatientStore: [] }),
 
   created() {
     this.when(this, 'connected', () => {

@@ -104,7 +104,8 @@ const lookUp = perRoot(
 export const _orgs = rootMixin<OrgRecordsStore>()({
   mixins: [_orgPosts, _orgPatients],
 
-  data: () => ({ knownOrgStore: [], preloadOrgObj: null }),
+  ofUser: () => ({ preloadOrgObj: null }),
+  loadedForUser: () => ({ knownOrgStore: [] }),
 
   computed: {
     myOrgs() {

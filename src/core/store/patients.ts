@@ -154,11 +154,11 @@ const readMarks = perRoot(() => new Map<string, ReturnType<typeof setTimeout>>()
 export const _patients = rootMixin<PatientRecordsStore>()({
   mixins: [_patientNotes, _patientCare],
 
-  data: () => ({
+  ofPage: () => ({ patientDormantAfterMS: persist.getItem('patientDormantAfterMS', hundredDays) }),
+  loadedForUser: () => ({
     patientObjStore: [],
     myPatientSkelStore: [],
     myPatientsTags: [],
-    patientDormantAfterMS: persist.getItem('patientDormantAfterMS', hundredDays),
     patientsLoadStates: {},
   }),
 

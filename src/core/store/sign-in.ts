@@ -118,7 +118,7 @@ const signInFailed = (root: Root, failure: unknown): undefined => {
 export const signIn = rootMixin<AccessStore>()({
   mixins: [reports],
 
-  data: () => ({ _keepLastLoginFail: null }),
+  ofUser: () => ({ _keepLastLoginFail: null }),
 
   methods: {
     async registerUser(form) {
@@ -314,8 +314,6 @@ export const signIn = rootMixin<AccessStore>()({
     async postUserLogout(reason = '') {
       try {
         this.enableEventTraces(false, 'postUserLogout', reason)
-        this.userTrace = false
-        this._keepLastLoginFail = null
         this.cleanLocal()
         this.trigger('logout-complete', reason)
         if (reason === 'MICROSOFT_MISMATCH') this.$toaster.warn('Microsoft Teams User Mismatch.')

@@ -107,7 +107,11 @@ const threads = perRoot(
 export const interruptTeamThread = (root: Root, team_uid: string): void => threads(root).interrupt(team_uid)
 
 export const teamMessages = rootMixin<TeamMessagesStore>()({
-  data: () => ({ teamThreadMessageStore: {}, searchTeamThreadMessageStore: {}, teamMessagesSynced: {} }),
+  loadedForUser: () => ({
+    teamThreadMessageStore: {},
+    searchTeamThreadMessageStore: {},
+    teamMessagesSynced: {},
+  }),
 
   created() {
     this.when(this, 'connected', () => threads(this).reconnected())

@@ -78,7 +78,8 @@ const teamLookUp = perRoot(
 export const _teams = rootMixin<TeamRecordsStore>()({
   mixins: [teamMessages, _teamLevels, _teamCases],
 
-  data: () => ({ knownTeamsStore: [], teamLabels: [], preloadTeamObj: null }),
+  ofUser: () => ({ preloadTeamObj: null }),
+  loadedForUser: () => ({ knownTeamsStore: [], teamLabels: [] }),
 
   computed: {
     myTeams() {

@@ -66,7 +66,7 @@ const thisDevice = () => (globalThis as { device?: object }).device
 const wait = (delay: number) => new Promise((resolve) => setTimeout(resolve, delay))
 
 export const _notifications = rootMixin<UnreadsStore>()({
-  data: () => ({ unreads: emptyUnreads(), pushRegistrationTimeout: firstPushRegistrationTimeout }),
+  loadedForUser: () => ({ unreads: emptyUnreads(), pushRegistrationTimeout: firstPushRegistrationTimeout }),
 
   computed: {
     unreadNotifyNumber() {

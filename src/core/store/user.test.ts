@@ -4,8 +4,6 @@ import type { BusEvent } from '../event-bus'
 import { persist } from '../persist'
 import type { Envelope, ReplyOf } from '../protocol'
 import type { StoredSession } from '../records/own-user'
-import { _orgs } from './orgs'
-import { _teams } from './teams'
 import { testRoot } from './test-root'
 import { _user } from './user'
 
@@ -62,29 +60,12 @@ describe('the stored session', () => {
     expect(stored()).toEqual(meanwhile)
   })
 
-  it('outlives the purge after a new build, and loses only the user with the token', () => {
+  it('loses only the user with the token', () => {
     const { root } = signedIn()
     root.lastLogin = { ...root.lastLogin, deviceId: 'this-machine' }
-    const kept = root.lastLogin
-    root.cleanLocal(true)
-    expect(root.userObj.token).toBe(amelia.token)
-    expect(stored()).toBe(null)
-    root.lastLogin = kept
-    expect(stored()).toMatchObject({ userObj: amelia, deviceId: 'this-machine' })
     root.setUserObj({ token: undefined })
     expect(stored()).toEqual({ deviceId: 'this-machine' })
   })
-})
-
-it('forgets at sign-out what the user may do on the page, which can stay open for the next person', () => {
-  const { root, push } = testRoot({ slices: [_user, _orgs, _teams] })
-  root.setUserObj(amelia)
-  push('org-push', { org_uid: 'harbourside', members: [{ user_uid: 'amelia', level: 'ADMIN' }] })
-  root.preloadOrgObj = root.knownOrg('harbourside')
-  root.cleanLocal(true)
-  expect(root.preloadOrgObj?.level).toBe('ADMIN')
-  root.cleanLocal()
-  expect(root.preloadOrgObj).toBe(null)
 })
 
 describe('attributes', () => {

@@ -15,11 +15,10 @@ import type {
 import { joinNames } from '../records/people'
 import { sameContent } from '../records/upsertable'
 import type { Root } from '../root'
-import { rootMixin } from '../root-mixin'
+import { forgetUser, rootMixin } from '../root-mixin'
 import { readStoredSession, writeStoredSession } from '../stored-session'
 import type { AccountStore } from './account'
 import { _account } from './account'
-import { emptyStores } from './empty-stores'
 
 export interface FeatureScope {
   org_uid?: string | null
@@ -63,7 +62,7 @@ interface OwnUserStore extends PushHandlers<SessionPushes> {
   userAzureBotSync(): Promise<void>
   /** Whether the user has one of the features, personally or through the organisation or team. */
   hasFeatureAccess(identifiers: string | string[], scope?: FeatureScope): boolean
-  /** Empties every store of the root. */
+  /** Empties every store of the root; who stays signed in loses only what can be loaded again. */
   cleanLocal(keepUser?: boolean): void
   listenMicrosoftThemeChanges(): void
 }
@@ -121,17 +120,15 @@ const isFeatureWord = (key: string, word: unknown): word is string =>
 export const _user = rootMixin<OwnUserStore>()({
   mixins: [_account],
 
-  data: () => ({
+  ofPage: () => ({ isInitialized: false, isMicrosoftTeams: false, msTeamsContext: null }),
+  ofUser: () => ({
     userObjStore: {},
     userLocationsStore: [],
     userAttrStore: { features: [] },
-    userSettingsStore: {},
-    isInitialized: false,
-    isMicrosoftTeams: false,
-    msTeamsContext: null,
     userTrace: false,
     lastLogin: null,
   }),
+  loadedForUser: () => ({ userSettingsStore: {} }),
 
   computed: {
     userObj() {
@@ -279,16 +276,7 @@ export const _user = rootMixin<OwnUserStore>()({
     },
 
     cleanLocal(keepUser) {
-      if (!keepUser) {
-        this.userObjStore = {}
-        this.userLocationsStore = []
-        this.userAttrStore = { features: [] }
-        // Here stands what the last person may do on the page, which can stay open for the next one.
-        this.preloadTeamObj = null
-        this.preloadOrgObj = null
-      }
-      emptyStores(this)
-      this.lastLogin = null
+      forgetUser(this, keepUser)
     },
 
     listenMicrosoftThemeChanges() {

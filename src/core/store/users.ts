@@ -133,7 +133,7 @@ const ownLevels = ['ADMIN', 'ADMIN_INACTIVE', 'MEMBER', 'MEMBER_INACTIVE']
 const isUid = (uid: unknown): uid is string => typeof uid === 'string' && uid.length === 36
 
 export const _users = rootMixin<UsersStore>()({
-  data: () => ({
+  loadedForUser: () => ({
     knownUserStore: [],
     myContactsStore: [],
     myTeamContactsStore: [],

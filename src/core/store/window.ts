@@ -82,7 +82,7 @@ function restOfInternalLink(link: string, host: string): string | undefined {
 }
 
 export const windowState = rootMixin<WindowStore>()({
-  data: () => ({
+  ofPage: () => ({
     screenRes: [0, 0],
     browserFocus: !document.hidden,
     supportsDeviceCamera: false,

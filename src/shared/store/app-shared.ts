@@ -28,7 +28,7 @@ function openInApp(root: Root, event: MouseEvent) {
 }
 
 export const appSharedMixin = rootMixin<AppSharedStore>()({
-  data: () => ({ ready: false }),
+  ofPage: () => ({ ready: false }),
 
   beforeCreate() {
     this.$prompt = Prompt

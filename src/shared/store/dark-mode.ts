@@ -64,7 +64,7 @@ function dressPhone({ config, isDark, darkModePreference }: Root) {
 }
 
 export const darkMode = rootMixin<DarkModeStore>()({
-  data: () => ({
+  ofPage: () => ({
     darkModeSupported: isSupported,
     darkModePreference: null,
     darkModePreferences: preferences,

@@ -19,7 +19,7 @@ export interface LoaderStore {
 const without = (keys: string[], key: string) => keys.filter((other) => other !== key)
 
 export const loader = rootMixin<LoaderStore>()({
-  data: () => ({ loadingState: [], givenUpLoading: [], lastLoading: null }),
+  ofPage: () => ({ loadingState: [], givenUpLoading: [], lastLoading: null }),
 
   computed: {
     showLoading() {

@@ -40,7 +40,7 @@ export interface ModalsStore {
 const closingTime = 300
 
 export const modals = rootMixin<ModalsStore>()({
-  data: () => ({
+  ofUser: () => ({
     globalModals: {
       profilePreviewUID: null,
       teamPreviewUID: null,
@@ -52,10 +52,8 @@ export const modals = rootMixin<ModalsStore>()({
       showCasePrintBrowerPrompt: false,
       deleteEntityModalData: null,
     },
-    openModals: [],
-    keepAliveModals: [],
-    closingModals: false,
   }),
+  ofPage: () => ({ openModals: [], keepAliveModals: [], closingModals: false }),
 
   created() {
     document.addEventListener('keydown', (event) => {

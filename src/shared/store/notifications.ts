@@ -32,7 +32,7 @@ const canPush = 'serviceWorker' in navigator && 'PushManager' in window && hasSy
 const startsAfter = 5000
 
 export const notifications = rootMixin<NotificationsStore>()({
-  data: () => ({ notificationSounds: [] }),
+  ofPage: () => ({ notificationSounds: [] }),
 
   computed: {
     isWebPushCompatible: () => canPush,

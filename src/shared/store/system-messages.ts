@@ -108,7 +108,7 @@ function follow(this: Root) {
 }
 
 export const systemMessages = rootMixin<SystemMessagesStore>()({
-  data: () => ({ systemMessages: [] }),
+  ofUser: () => ({ systemMessages: [] }),
 
   watch: {
     '$route.path': follow,
