@@ -1,0 +1,194 @@
+import { computed, getCurrentInstance, ref, shallowRef, toRaw, watch } from 'vue'
+import type { Page } from '@/core/paged-list'
+import { useRoot } from '@/core/root'
+import { useLatestRequest } from '@/shared/composables/latest-request'
+
+/** After the last letter of a search, before the server is asked. */
+const typingPause = 500
+
+/** A list as `ListRows` draws it. */
+export interface EndlessList<T> {
+  readonly rows: T[]
+  /** What stands behind the last row. There may be rows while loading and after a failure, too. */
+  readonly end: 'loading' | 'failed' | 'empty' | 'more' | 'done'
+  /** The beginning could not be loaded, so that rows may be missing anywhere. */
+  readonly isStale: boolean
+  /** What the list is narrowed to and sorted by: with another one, the screen goes back to the top. */
+  readonly subject: string
+  /** Loads until this many rows, from the first on, are as the server has them. */
+  want(count: number): void
+  /** Asks again for what failed, or else from the beginning. */
+  reload(): void
+}
+
+/** Where a page begins: behind a record or at a number, whichever the request knows. */
+export interface PageStart<Cursor> {
+  olderThan?: Partial<Cursor>
+  offset: number
+}
+
+export interface ListSource<T, Cursor extends object> {
+  /** The root's records that pass the filter, in their order. */
+  records: () => T[]
+  keyOf: (record: T) => string
+  /** Asks for a page. Whoever pages by `offset` always forces: what a known page held may stand elsewhere by now. */
+  load: (from: PageStart<Cursor>, options: { forceFetch: boolean }) => Promise<Page<Cursor>>
+  filter: () => { textFind?: string | null; selectFilter?: { slug?: string | null } | null }
+  /** What the rows are sorted by. After a change they stay as they are until the server has answered. */
+  order?: () => string
+  /**
+   * Shows no row before the pages have come as far, for records of which the root may know
+   * single ones from further down: they would look like the whole list.
+   */
+  isGapless?: boolean
+  /** Asks for records that the root takes for part of the list and the server does not: a change was missed. */
+  refetch?: (keys: string[]) => unknown
+}
+
+/** What the pages have brought since the beginning was last asked for. */
+interface Loaded<Cursor> extends PageStart<Cursor> {
+  keys: Set<string>
+  isWhole: boolean
+}
+
+/** A list of the root's records that is loaded page by page, as far as the user scrolls. */
+export function useEndlessList<T extends object, Cursor extends object>(
+  source: ListSource<T, Cursor>,
+): EndlessList<T> & {
+  /** For lists that are paged by offset: a record was pushed, and others may have moved up into its place. */
+  changed(key: string): void
+} {
+  const root = useRoot()
+  const { run } = useLatestRequest()
+
+  const loaded = shallowRef<Loaded<Cursor>>()
+  /** What was loaded before the latest beginning; it counts until the new pages have come as far. */
+  const earlier = shallowRef<Loaded<Cursor>>()
+  const isLoading = ref(false)
+  const isSorting = ref(false)
+  const failed = ref<'start' | 'next'>()
+  const wanted = ref(0)
+
+  const slug = computed(() => source.filter().selectFilter?.slug ?? '')
+  const text = computed(() => source.filter().textFind ?? '')
+  const order = computed(() => source.order?.() ?? '')
+
+  const keyOf = (record: T) => source.keyOf(toRaw(record))
+
+  /** Replaced only when a record comes, goes or moves, so that any other change redraws one row. */
+  const records = computed<T[]>((before) => {
+    const now = source.records()
+    return before?.length === now.length && now.every((record, at) => record === before[at]) ? before : now
+  })
+
+  /** How many rows, from the first on, the pages have come to. */
+  function reach(pages?: Loaded<Cursor>): number {
+    if (!pages) return 0
+    if (pages.isWhole) return records.value.length
+    return records.value.findLastIndex((record) => pages.keys.has(keyOf(record))) + 1
+  }
+
+  const rows = computed<T[]>((before) => {
+    if (isSorting.value && before) return before
+    if (!source.isGapless) return records.value
+    const count = Math.max(reach(loaded.value), reach(earlier.value))
+    return count < records.value.length ? records.value.slice(0, count) : records.value
+  })
+
+  async function load(from: 'start' | 'next', { delay = 0, forceFetch = false } = {}) {
+    isLoading.value = true
+    failed.value = undefined
+    const { olderThan, offset = 0 } = (from === 'next' && loaded.value) || {}
+    const page = await run(() => source.load({ olderThan, offset }, { forceFetch }), delay)
+    // A later request has taken over.
+    if (!page) return
+    isLoading.value = isSorting.value = false
+    if (page.error) failed.value = from
+    else add(page, from === 'next' ? loaded.value : undefined)
+  }
+
+  function add({ keys, hasMore, lastLoaded }: Page<Cursor>, before?: Loaded<Cursor>) {
+    if (!before) earlier.value ??= loaded.value
+    const now = {
+      keys: new Set([...(before?.keys ?? []), ...keys]),
+      isWhole: !hasMore || !keys.length,
+      olderThan: lastLoaded,
+      offset: (before?.offset ?? 0) + keys.length,
+    }
+    loaded.value = now
+    if (reach(now) >= Math.min(wanted.value, records.value.length)) earlier.value = undefined
+    if (!source.refetch) return
+    const listed = records.value.slice(0, reach(now)).map(keyOf)
+    const lacking = listed.filter((key) => !now.keys.has(key))
+    for (const key of lacking) now.keys.add(key)
+    if (lacking.length) source.refetch(lacking)
+  }
+
+  watch([wanted, loaded, records], () => {
+    const isIdle = !isLoading.value && !failed.value
+    if (isIdle && loaded.value && !loaded.value.isWhole && reach(loaded.value) < wanted.value)
+      void load('next')
+  })
+
+  watch([slug, text], ([choice], [before]) => {
+    void load('start', { delay: choice === before ? typingPause : 0 })
+  })
+  watch(order, () => {
+    loaded.value = earlier.value = undefined
+    isSorting.value = true
+    void load('start', { forceFetch: true })
+  })
+
+  // A known page is good enough to tell how far a gapless list may be shown: pushes keep its records fresh.
+  const begin = () => void load('start', { forceFetch: !source.isGapless })
+  if (root.wsConnected) begin()
+  root.when(getCurrentInstance()!.proxy!, 'connected', begin)
+
+  const end = computed(() => {
+    if (failed.value) return 'failed'
+    if (isLoading.value) return 'loading'
+    if (loaded.value?.isWhole) return rows.value.length ? 'done' : 'empty'
+    return rows.value.length ? 'more' : 'loading'
+  })
+
+  return {
+    get rows() {
+      return rows.value
+    },
+    get end() {
+      return end.value
+    },
+    get isStale() {
+      return failed.value === 'start'
+    },
+    get subject() {
+      return [slug.value, text.value, order.value].join('\n')
+    },
+    want: (count) => void (wanted.value = count),
+    reload: () => void load(failed.value ?? 'start', { forceFetch: true }),
+    changed(key) {
+      const { value } = loaded
+      if (value?.keys.has(key)) value.offset = Math.max(0, value.offset - 1)
+    },
+  }
+}
+
+/** A list whose records the root loads all at once by itself, such as the user's organisations. */
+export function wholeList<T>(records: () => T[], isReady: () => boolean, text: () => string): EndlessList<T> {
+  const rows = computed(records)
+  return {
+    get rows() {
+      return rows.value
+    },
+    get end() {
+      if (rows.value.length) return 'done'
+      return isReady() ? 'empty' : 'loading'
+    },
+    isStale: false,
+    get subject() {
+      return text()
+    },
+    want() {},
+    reload() {},
+  }
+}
