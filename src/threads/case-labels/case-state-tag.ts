@@ -62,6 +62,16 @@ export function caseStateTag(
   }
 }
 
+const stateTypes = ['priority', 'guest', 'unclaimed', 'claimed', 'closed'] as const
+
+/** The types that have something to say about a case. An open case is unclaimed only in its team's chat. */
+export const caseStates = (caseObj: CaseRecord, isTeamChat: boolean) =>
+  stateTypes.filter((type) => {
+    if (type === 'priority') return caseObj.priority === 'HIGH' || caseObj.priority === 'URGENT'
+    if (type === 'unclaimed' && !isTeamChat) return false
+    return !!caseStateTag(type, caseObj, false)
+  })
+
 export const patientTag = (
   { fullName }: Pick<PatientObj, 'fullName'>,
   priority: CaseRecord['priority'] | false = false,
