@@ -12,7 +12,7 @@ export interface CaseStateTag {
   classes: (string | null | undefined | false)[]
 }
 
-const priorityIcons = { NORMAL: 'icon-bell fill', HIGH: 'icon-alert-circle fill', URGENT: 'icon-alert fill' }
+const priorityIcons = { NORMAL: 'icon-bell', HIGH: 'icon-alert-circle', URGENT: 'icon-alert' }
 
 /** Gives nothing when the case is not in the state that the type names. */
 export function caseStateTag(
