@@ -1,6 +1,5 @@
-import type { Envelope } from '../src/core/protocol'
 import type { MessageRequests } from '../src/core/protocol/messages'
-import type { ChatMessage, MessageBody, ThreadMessage } from '../src/core/records/messages'
+import type { MessageBody, ThreadMessage } from '../src/core/records/messages'
 import { casesOf, logCase, pushCases } from './case-records'
 import { groupCommands, noGroup } from './group-commands'
 import {
@@ -68,10 +67,7 @@ export const messagesHandlers = (world: World): Handlers<MessageRequests> => {
       const stored = sentBefore(world.messages.get(group_uid), me.uid, key)
       if (stored) world.push([me.uid], 'new-chat-message', stored)
       const body = { message, ...(meta && { meta }), ...(type && { type }) }
-      const reply: Envelope & { msgObj: ChatMessage } = {
-        msgObj: stored ?? postMessage(world, group_uid, me.uid, body, key),
-      }
-      return reply
+      return { msgObj: stored ?? postMessage(world, group_uid, me.uid, body, key) }
     },
     'edit-chat-message': ({ group_uid, msg_id, body }, me) => {
       const message = world.messages.get(group_uid)?.find((known) => known.msg_id === msg_id)

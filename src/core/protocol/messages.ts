@@ -92,7 +92,11 @@ interface ChatRequests {
 
   'chat-history': Request<InGroup & ChunkQuery, ChatMessage[]>
   'get-chat-message': Request<InGroup & { msg_id: number }, ChatMessage>
-  'send-chat-message': Request<InGroup & NewText & { team_uid?: string; type?: string }>
+  'send-chat-message': Request<
+    InGroup & NewText & { team_uid?: string; type?: string },
+    unknown,
+    { msgObj: ChatMessage }
+  >
   'edit-chat-message': Request<InGroup & Edit>
   'send-chat-media': Request<InGroup & { media: AttachedMedia; team_uid?: string }>
   'send-share-patient': Request<InGroup & { patient_uid: string | string[] }>

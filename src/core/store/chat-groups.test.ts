@@ -263,26 +263,14 @@ it('brings a hidden conversation back before it is opened, also one that is not 
   expect(sentData('group-chat-unhide')).toEqual([{ group_uid: 'a' }])
 })
 
-it('shows refusals of media and patients, and fails where the screen must know', async () => {
+it('fails where the screen must know of a refusal', async () => {
   const refused = { error: 'Refused' }
-  const { root, toasts } = setUp({
-    'send-chat-media': refused,
-    'send-share-patient': refused,
+  const { root } = setUp({
     'create-chat': refused,
     'my-chat-groups-for-members': refused,
-    'edit-chat-message': refused,
-    'chat-group-update-identifiers': refused,
   })
-  await root.sendChatMedia('a', { files: [] })
-  await root.sendSharePatient('a', ['harold'])
-  expect(toasts).toEqual([
-    ['response', 'Refused'],
-    ['response', 'Refused'],
-  ])
   await expect(root.newChatGroup([])).rejects.toThrow('Refused')
   await expect(root.fetchMyExistingChatGroupsForMembers([])).rejects.toThrow('Refused')
-  await expect(root.editChatMessage('a', 1, { message: 'x' })).rejects.toThrow('Refused')
-  await expect(root.groupUpdateIdentifiers({ group_uid: 'a', identifiers: [] })).rejects.toEqual(refused)
 })
 
 it('empties the text of a message only when all of its media are deleted', async () => {

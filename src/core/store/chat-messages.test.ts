@@ -140,7 +140,7 @@ describe('sending', () => {
     await settle()
     answers['send-chat-message'] = { error: 'No room' }
     const closing = { team_uid: 'icu', type: 'CASE_CLOSING_NOTE', meta: { reply: 9 } }
-    await expect(root.sendChat(group_uid, '%FORCE_FAIL%', closing)).rejects.toThrow('No room')
+    expect(await root.sendChat(group_uid, '%FORCE_FAIL%', closing)).toEqual({ error: 'No room' })
 
     root.groupMessages(group_uid, 2)
     await settle()
@@ -168,7 +168,7 @@ describe('sending', () => {
       say({ message }, { key, user_uid: me })
       return { error: 'The connection was lost' }
     }
-    await expect(root.sendChat(group_uid, 'Stop heparin')).resolves.toEqual({})
+    expect(await root.sendChat(group_uid, 'Stop heparin')).toMatchObject({ msgObj: { msg_id: 1 } })
     expect(texts()).toBe('Stop heparin')
   })
 })
@@ -332,7 +332,7 @@ describe('the unbroken run', () => {
         'send in vain': () => {
           unsent.push(`unsent ${steps.length}`)
           thread.answers['send-chat-message'] = { error: 'Refused' }
-          return root.sendChat(group_uid, unsent.at(-1)!).catch(() => {})
+          return root.sendChat(group_uid, unsent.at(-1)!)
         },
         'send, but the answer is lost': () => {
           thread.answers['send-chat-message'] = ({ message, key }) => {
@@ -346,7 +346,7 @@ describe('the unbroken run', () => {
             thread.store({ message }, { key, user_uid: me })
             return random(2) ? {} : { error: 'Lost' }
           }
-          await root.sendChat(group_uid, `sent ${steps.length}`).catch(() => {})
+          await root.sendChat(group_uid, `sent ${steps.length}`)
           await thread.reconnect()
           root.groupMessages(group_uid)
         },

@@ -8,7 +8,7 @@ import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
 import { processHtmlTags, processText } from '../text'
 import { groupLookUp } from './group-look-up'
-import { orFail } from './or-fail'
+import type { SendReply } from './thread-engine'
 import { Threads } from './thread-engine'
 
 export interface SendOptions {
@@ -48,28 +48,24 @@ export interface ChatMessagesStore extends PushHandlers<ThreadPushes> {
   syncKnownChatMessage(group_uid: string, msg_id: number): Promise<void>
 
   /**
-   * Shows the message at once and sends it. When that fails, it stays in the list to be sent again,
-   * and the call fails. Nothing comes back for a message that is being sent already.
+   * Shows the message at once and sends it. When that fails, it stays in the list to be sent again.
+   * Nothing comes back for a message that is being sent already.
    */
   sendChat(
     group_uid: string,
     text: string,
     options?: ChatSendOptions | string,
     resendMsgId?: number,
-  ): Promise<Envelope | undefined>
-  /** Fails when the server refuses. */
+  ): Promise<SendReply<ChatMessage> | undefined>
   editChatMessage(group_uid: string, msg_id: number, body: MessageBody): Promise<Envelope>
-  /** Whether the server has taken it; a refusal is shown. */
-  sendChatMedia(group_uid: string, media: AttachedMedia, team_uid?: string): Promise<boolean>
-  sendSharePatient(group_uid: string, patient_uid: string | string[]): Promise<void>
+  sendChatMedia(group_uid: string, media: AttachedMedia, team_uid?: string): Promise<Envelope>
+  sendSharePatient(group_uid: string, patient_uid: string | string[]): Promise<Envelope>
   sendLogs(
     group_uid: string,
     logs: string[],
     options?: Pick<DataOf<'send-chat-logs'>, 'team_uid' | 'meta'>,
-  ): Promise<void>
-  /** Fails with the whole reply when the server refuses. */
+  ): Promise<Envelope>
   validateIdentifiers(payload: DataOf<'validate-identifiers'>): Promise<ReplyOf<'validate-identifiers'>>
-  /** Fails with the whole reply when the server refuses. */
   groupUpdateIdentifiers(payload: DataOf<'chat-group-update-identifiers'>): Promise<Envelope>
 }
 
@@ -168,46 +164,40 @@ export const _chatMessages = rootMixin<ChatMessagesStore>()({
           ...(type && CUSTOM_MSG_TYPES.includes(type) && { type }),
         },
       })
-      if (reply) void this.ifChatHiddenUnhide(group_uid)
+      if (reply && !reply.error) void this.ifChatHiddenUnhide(group_uid)
       return reply
     },
 
-    async editChatMessage(group_uid, msg_id, body) {
+    editChatMessage(group_uid, msg_id, body) {
       const media = body.attachedMedia ?? []
       const isDeleted = media.length > 0 && media.every((file) => file.deleted)
       const message = isDeleted ? '' : processText(body.message ?? '')
-      return orFail(await this.wsApi('edit-chat-message', { group_uid, msg_id, body: { ...body, message } }))
+      return this.wsApi('edit-chat-message', { group_uid, msg_id, body: { ...body, message } })
     },
 
     async sendChatMedia(group_uid, media, team_uid) {
       const note = media.note && processHtmlTags(media.note)
       const reply = await this.wsApi('send-chat-media', { group_uid, media: { ...media, note }, team_uid })
-      if (!this.succeeded(reply)) return false
-      void this.ifChatHiddenUnhide(group_uid)
-      return true
+      if (!reply.error) void this.ifChatHiddenUnhide(group_uid)
+      return reply
     },
 
     async sendSharePatient(group_uid, patient_uid) {
       const reply = await this.wsApi('send-share-patient', { group_uid, patient_uid })
-      if (this.succeeded(reply)) await this.ifChatHiddenUnhide(group_uid)
+      if (!reply.error) void this.ifChatHiddenUnhide(group_uid)
+      return reply
     },
 
     async sendLogs(group_uid, logs, { team_uid, meta } = {}) {
-      if (!Array.isArray(logs) || !logs.length) return
-      const { error } = await this.wsApi('send-chat-logs', { group_uid, team_uid, logs, meta })
-      if (error) console.error('The log entry was not taken:', error)
+      return logs.length ? this.wsApi('send-chat-logs', { group_uid, team_uid, logs, meta }) : {}
     },
 
-    async validateIdentifiers(payload) {
-      const reply = await this.wsApi('validate-identifiers', payload)
-      if (reply.error) throw reply
-      return reply
+    validateIdentifiers(payload) {
+      return this.wsApi('validate-identifiers', payload)
     },
 
-    async groupUpdateIdentifiers(payload) {
-      const reply = await this.wsApi('chat-group-update-identifiers', payload)
-      if (reply.error) throw reply
-      return reply
+    groupUpdateIdentifiers(payload) {
+      return this.wsApi('chat-group-update-identifiers', payload)
     },
 
     'on-new-chat-message'(message) {

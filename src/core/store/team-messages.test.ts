@@ -44,7 +44,8 @@ function setUp(answers: Parameters<typeof testRoot>[0]['answers'] = {}, members 
 
 it('shows a failed message until it is sent, also when the list starts afresh', async () => {
   const { root, push, team, sentData } = setUp({ 'send-team-message': { error: 'No room' } })
-  await expect(root.sendTeamMessage(team_uid, 'Bed 4', { meta: { reply: 9 } })).rejects.toThrow('No room')
+  const failed = await root.sendTeamMessage(team_uid, 'Bed 4', { meta: { reply: 9 } })
+  expect(failed).toEqual({ error: 'No room' })
   expect(team.last_msg_id).toBe(9)
 
   root.resetTeamMessages(team_uid)

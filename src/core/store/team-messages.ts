@@ -9,7 +9,7 @@ import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
 import { processHtmlTags, processText } from '../text'
 import type { SendOptions } from './chat-messages'
-import { orFail } from './or-fail'
+import type { SendReply } from './thread-engine'
 import { Threads } from './thread-engine'
 
 /** The chat inside each team. */
@@ -39,12 +39,10 @@ export interface TeamMessagesStore extends PushHandlers<TeamChatPushes> {
     team_uid: string,
     text: string,
     options?: SendOptions | number,
-  ): Promise<Envelope | undefined>
-  /** Fails when the server refuses. */
+  ): Promise<SendReply<TeamMessage> | undefined>
   editTeamMessage(team_uid: string, msg_id: number, body: MessageBody): Promise<Envelope>
-  /** Whether the server has taken it; a refusal is shown. */
-  sendTeamMedia(team_uid: string, media: AttachedMedia): Promise<boolean>
-  sendTeamSharePatient(team_uid: string, patient_uid: string | string[]): Promise<void>
+  sendTeamMedia(team_uid: string, media: AttachedMedia): Promise<Envelope>
+  sendTeamSharePatient(team_uid: string, patient_uid: string | string[]): Promise<Envelope>
 
   markTeamMessagesRead(team_uid: string): void
   updateTeamLastRead(mark: TeamChatPushes['team-message-last-read']): void
@@ -161,18 +159,18 @@ export const teamMessages = rootMixin<TeamMessagesStore>()({
       })
     },
 
-    async editTeamMessage(team_uid, msg_id, body) {
+    editTeamMessage(team_uid, msg_id, body) {
       const message = processText(body.message ?? '')
-      return orFail(await this.wsApi('edit-team-message', { team_uid, msg_id, body: { ...body, message } }))
+      return this.wsApi('edit-team-message', { team_uid, msg_id, body: { ...body, message } })
     },
 
-    async sendTeamMedia(team_uid, media) {
+    sendTeamMedia(team_uid, media) {
       const note = media.note && processHtmlTags(media.note)
-      return this.succeeded(await this.wsApi('send-team-media', { team_uid, media: { ...media, note } }))
+      return this.wsApi('send-team-media', { team_uid, media: { ...media, note } })
     },
 
-    async sendTeamSharePatient(team_uid, patient_uid) {
-      this.succeeded(await this.wsApi('send-team-share-patient', { team_uid, patient_uid }))
+    sendTeamSharePatient(team_uid, patient_uid) {
+      return this.wsApi('send-team-share-patient', { team_uid, patient_uid })
     },
 
     markTeamMessagesRead(team_uid) {

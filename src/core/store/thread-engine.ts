@@ -23,8 +23,11 @@ interface ThreadKind<M extends ThreadMessage> {
   raiseNewest(uid: string, message: M): void
   /** Whatever is known of the thread itself may be outdated too. */
   refresh?(uid: string): void
-  deliver(message: M): Promise<Envelope>
+  deliver(message: M): Promise<SendReply<M>>
 }
+
+/** The answer to a message that was sent, with the message as the server has stored it, once that is known. */
+export type SendReply<M extends ThreadMessage = ThreadMessage> = Envelope & { msgObj?: M }
 
 interface Run<M> {
   /** Nothing is missing after the list: what is pushed may follow. */
@@ -176,14 +179,14 @@ export class Threads<M extends ThreadMessage> {
 
   /**
    * Shows a message at once and sends it. When that fails, it stays to be sent again, then with
-   * the reply, type and team that it has; nothing happens to one that is on its way already.
+   * the reply, type and team that it has. Nothing happens, and nothing comes back, while it is on its way.
    */
   async send(
     uid: string,
     text: string,
     resendMsgId: number | undefined,
     fields: Partial<M>,
-  ): Promise<Envelope | undefined> {
+  ): Promise<SendReply<M> | undefined> {
     const key = resendMsgId ?? nextSendKey()
     const action = resendAction(uid, key)
     if (this.actions.isActive(action)) return undefined
@@ -193,21 +196,14 @@ export class Threads<M extends ThreadMessage> {
     const unsent = { msg_id: key, key, timestamp: key, pending: true, ...fields } as Partial<M>
     const message = this.kind.records(this.list(uid)).upsert(unsent, 'INSERT')
     message.body.message = processText(resendMsgId ? text.replace('%FORCE_FAIL%', '%FIXED%') : text)
-    let reply: Envelope
-    try {
-      reply = await this.kind.deliver(message)
-    } finally {
-      this.actions.remove(action)
-    }
+    const reply = await this.kind.deliver(message)
+    this.actions.remove(action)
 
-    // When the stored copy is there already, only the answer was lost.
     const waiting = this.kind.records(this.list(uid)).get(key)
-    if (!waiting) return reply.error ? {} : reply
-    if (reply.error) {
-      this.actions.enable(action)
-      throw new Error(reply.error)
-    }
-    waiting.pending = false
+    if (waiting && reply.error) this.actions.enable(action)
+    else if (waiting) waiting.pending = false
+    // When the stored copy is there already, only the answer was lost.
+    else if (reply.error) return { msgObj: this.sent(uid, key, message.user_uid) }
     return reply
   }
 
@@ -264,6 +260,11 @@ export class Threads<M extends ThreadMessage> {
 
   private lastId(list: M[]): number {
     return toRaw(list).findLast(isStored)?.msg_id ?? 0
+  }
+
+  /** The stored copy of a message that was sent from here. */
+  private sent(uid: string, key: number, user_uid: string | null): M | undefined {
+    return toRaw(this.list(uid)).findLast((message) => message.key === key && message.user_uid === user_uid)
   }
 
   private find(uid: string, msg_id: number): M | undefined {

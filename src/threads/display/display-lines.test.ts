@@ -2,7 +2,8 @@ import { reactive } from 'vue'
 import { expect, test } from 'vitest'
 import type { ThreadMessage } from '@/core/records/messages'
 import type { LineEntry, TextLine } from '../lines/display-line'
-import type { Reader, ThreadFacts } from './display-lines'
+import type { Reader } from '../thread'
+import type { ThreadFacts } from './display-lines'
 import { createLineBuilder } from './display-lines'
 import type { Viewer } from './visible-messages'
 import { createMessageView } from './visible-messages'
@@ -12,7 +13,7 @@ const viewer: Viewer = { user_uid: 'me', isGuest: false, ttDisabled: {} }
 
 let ids = 0
 const message = (
-  user_uid: string,
+  user_uid: string | null,
   time: number,
   body: ThreadMessage['body'] | string,
   more = {},
@@ -109,12 +110,18 @@ test('only the newest thumbs-up moves', () => {
   expect(draw(list)).toEqual(['--', `tom: ${thumb}`, 'mei: {emoji:thumbs-up:animated}'])
 })
 
-test('the lone first message of a team goes when people have talked', () => {
-  const list = [
-    message('tom', at('08:00', 16), { type: 'TEAM_LOG', message: 'created' }),
-    message('mei', at('08:00'), 'hi'),
-  ]
-  expect(draw(list, [], { firstMsgId: list[0]!.msg_id })).toEqual(['--', 'mei: hi'])
+test.each([
+  ['a log goes', { type: 'TEAM_LOG', message: 'created' }, ['--', 'mei: hi']],
+  ['a word stays', { message: 'welcome' }, ['--', 'tom: welcome', '--', 'mei: hi']],
+])('with which a team began, %s when people talk on another day', (_, opening, lines) => {
+  const list = [message('tom', at('08:00', 16), opening), message('mei', at('08:00'), 'hi')]
+  expect(draw(list, [], { openingMsgId: list[0]!.msg_id })).toEqual(lines)
+})
+
+test('what two teams say is not shown as the word of one', () => {
+  const say = (fromTeam: string) => ({ type: 'MESSAGE_FROM_TEAM', message: fromTeam, fromTeam })
+  const list = ['icu', 'icu', 'ward'].map((team) => message(null, at('08:00'), say(team)))
+  expect(draw(list)).toEqual(['--', 'null: icu / icu', 'null: ward'])
 })
 
 test("guests see nothing of the team's own business", () => {

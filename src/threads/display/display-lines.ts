@@ -1,16 +1,12 @@
 import type { ThreadMessage } from '@/core/records/messages'
 import type { DisplayLine, LineEntry, ReadBy, SingleLine, TextLine } from '../lines/display-line'
+import type { Reader } from '../thread'
 import type { VisibleMessage } from './visible-messages'
-
-export interface Reader {
-  user_uid: string
-  last_read: number
-}
 
 export interface ThreadFacts {
   isSolo?: boolean
-  /** The first message of a team. */
-  firstMsgId?: number | null
+  /** The message with which a team began. */
+  openingMsgId?: number | null
   /** New cases stand in the work list, and in the thread only as a log. */
   casesAsLogs?: boolean
 }
@@ -89,7 +85,8 @@ export function createLineBuilder() {
         isText(type) &&
         before.line.type === type &&
         before.last.day === day &&
-        before.last.message.user_uid === user_uid
+        before.last.message.user_uid === user_uid &&
+        before.last.message.body.fromTeam === body.fromTeam
       ) {
         const line = before.line as TextLine
         line.body.push(entry)
@@ -101,10 +98,9 @@ export function createLineBuilder() {
         return
       }
       if (before?.last?.day !== day) {
-        // A team's first message says nothing any more once people have talked.
-        const { line } = before ?? {}
-        const isLone = line && 'isFirstMsg' in line && line.isFirstMsg && line.sectionMsgIds?.length === 1
-        if (isLone) built.length = 0
+        // That a team was created says nothing any more once people have talked.
+        const isOpening = before?.last?.msg_id === facts.openingMsgId
+        if (isOpening && before?.line.type === 'thread-line-log') built.length = 0
         built.push({ key: `day:${day}`, line: { type: 'thread-line-daybreak', timestamp } })
       }
       const line = {
@@ -115,7 +111,6 @@ export function createLineBuilder() {
         group_uid: (message as { group_uid?: string }).group_uid,
         team_uid: (message as { team_uid?: string }).team_uid,
         isSolo: facts.isSolo,
-        isFirstMsg: !!facts.firstMsgId && msg_id === facts.firstMsgId,
         sectionMsgIds: [msg_id],
         body: isText(type) ? [entry] : entry,
       } as TextLine | SingleLine
@@ -145,11 +140,5 @@ function isSameLine(a: DisplayLine, b: DisplayLine): boolean {
   if (a.type === 'thread-line-daybreak' || b.type === 'thread-line-daybreak') return a.type === b.type
   const isSameBody =
     Array.isArray(a.body) && Array.isArray(b.body) ? isSameList(a.body, b.body) : a.body === b.body
-  return (
-    isSameBody &&
-    a.timestamp === b.timestamp &&
-    a.isSolo === b.isSolo &&
-    a.isFirstMsg === b.isFirstMsg &&
-    a.lastPatient === b.lastPatient
-  )
+  return isSameBody && a.timestamp === b.timestamp && a.isSolo === b.isSolo && a.lastPatient === b.lastPatient
 }

@@ -3,7 +3,9 @@ import { h, shallowRef } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import type { ChatMessage } from '@/core/records/messages'
+import { useRoot } from '@/core/root'
 import { mount } from '@/shared/test-mount'
+import { groupThread } from '../thread'
 import type { ThreadTools } from '../tools/message-actions'
 import { useThreadTools } from '../tools/thread-tools'
 import ThreadDisplay from './ThreadDisplay.vue'
@@ -20,8 +22,9 @@ async function open() {
   const screen = {
     setup() {
       const $el = document.createElement('div')
-      tools = useThreadTools({ groupUid: 'ward', scrollBox: shallowRef({ $el } as never) })
-      return () => h(ThreadDisplay, { groupUid: 'ward' })
+      const thread = groupThread(useRoot(), 'ward')
+      tools = useThreadTools({ thread, scrollBox: shallowRef({ $el } as never) })
+      return () => h(ThreadDisplay)
     },
   }
   const members = {

@@ -18,7 +18,7 @@ export interface Viewer {
   user_uid?: string
   isGuest: boolean
   /** Decides who joins the team. */
-  managesTeam?: string | false
+  managesTeam?: string
   ttDisabled: ToolSwitches
 }
 

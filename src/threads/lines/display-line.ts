@@ -2,6 +2,7 @@ import type { InjectionKey } from 'vue'
 import type { MessageBody } from '@/core/records/messages'
 import type { StoredFile } from '@/shared/file-display'
 import type { PreviewFile } from '@/shared/media/preview-file'
+import type { Thread } from '../thread'
 
 /** How a message is drawn. `registry.ts` has the component of each type. */
 export type LineType =
@@ -50,7 +51,6 @@ interface LineBase {
   team_uid?: string | null
   /** Nobody else is in the conversation. */
   isSolo?: boolean
-  isFirstMsg?: boolean
   lastPatient?: boolean
   isGuestCase?: boolean
 }
@@ -105,9 +105,9 @@ export interface LineEmits {
 
 /** What the screen's thread tools share with its lines. The tools' own record holds more. */
 export interface LineTools {
+  /** Where the messages come from that others answer. */
+  thread: Pick<Thread, 'known'>
   ttStore: {
-    threadUid: string | null
-    threadUidType: 'group' | 'team' | null
     replyMsgObj: { msg_id: number } | null
     /** Messages whose date stands above their time. */
     toggledMsgDates: number[]

@@ -2,6 +2,7 @@ import type { Component } from 'vue'
 import { nextTick } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { useActiveEnabledActions } from '@/core/active-actions'
+import type { ThreadMessage } from '@/core/records/messages'
 import { mount } from '@/shared/test-mount'
 import { cardLines } from './card-lines'
 import type { DisplayLine, LineEntry, LineTools } from './display-line'
@@ -20,7 +21,8 @@ const note = { user_uid: 'tom', body: { type: 'CASE_CLOSING_NOTE', message: 'Pos
 
 function draw<P extends object>(component: Component, given: P, members: object = {}) {
   const tools: LineTools = {
-    ttStore: { threadUid: 'ward', threadUidType: 'group', replyMsgObj: null, toggledMsgDates: [] },
+    thread: { known: () => note as ThreadMessage },
+    ttStore: { replyMsgObj: null, toggledMsgDates: [] },
     ttButtonHTML: () => '',
     ttToggleMsgDate: () => {},
     ttHighlightMsgItem: () => {},
@@ -31,7 +33,6 @@ function draw<P extends object>(component: Component, given: P, members: object 
     userSettings: {},
     hideChatLogs: false,
     knownUser: (uid: string) => people[uid] ?? {},
-    knownChatMessage: () => note,
     ...members,
   }
   const mounted = mount(component, given, world, undefined, [screen])

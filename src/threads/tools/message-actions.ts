@@ -1,7 +1,7 @@
 import type { InjectionKey, Ref } from 'vue'
-import type { Envelope } from '@/core/protocol'
-import type { MessageBody, ThreadMessage } from '@/core/records/messages'
+import type { ThreadMessage } from '@/core/records/messages'
 import type { ScrollBoxHandle, ScrollBoxOptions, ScrollTarget } from '@/shared/composables/scroll-box'
+import type { Thread } from '../thread'
 import type { LineTools, LineType, ToolOptions, ToolSwitches } from '../lines/display-line'
 
 export type ToolOption = 'reply' | 'edit' | 'history' | 'delete' | 'close'
@@ -18,8 +18,6 @@ export interface PoolMessage {
 
 /** One record for each thread screen, changed in place by whoever gets it. */
 export interface ThreadToolStore {
-  threadUid: string | null
-  threadUidType: 'group' | 'team' | null
   /** The visible messages, oldest first. */
   msgPool: PoolMessage[]
   /** The message that is being edited, and its place in the pool. */
@@ -56,11 +54,7 @@ export interface ThreadMediaItem {
 /** The actions on the messages of one thread, shared by its screen, lines, editor, history and reply bar. */
 export interface ThreadTools extends LineTools {
   ttStore: ThreadToolStore
-  /** The root's operations for this kind of thread. */
-  ttBusMethods: {
-    editMsg(msg_id: number, body: MessageBody): Promise<Envelope>
-    knownMsg(msg_id: number): ThreadMessage | undefined
-  }
+  thread: Thread
   ttHandleButtonEvent(event: MouseEvent): void
   ttRunOption(option: ToolOption, message: PoolMessage, idx: number, event: Event): void
   /** Goes on at once unless an edit would be lost. */
@@ -71,21 +65,14 @@ export interface ThreadTools extends LineTools {
   ttPromptDelete(message: PoolMessage, options?: DeletePromptOptions): void
   ttDeleteMediaItem(item: ThreadMediaItem, after?: () => void): void
   ttHighlightMsgItem(msg_id: number, options?: HighlightOptions): void
-  ttThumbsUp(): Promise<void>
   ttRequestScrollTo(target?: ScrollTarget, options?: ScrollBoxOptions): void
 }
 
 /** What the screen of a thread gives to its tools. */
 export interface ThreadToolsHost {
-  /** One of the two; a screen serves one thread for life. */
-  groupUid?: string
-  teamUid?: string
+  thread: Thread
   scrollBox: Readonly<Ref<(ScrollBoxHandle & { $el: HTMLElement }) | null | undefined>>
-  /** The team for which the user speaks. */
-  sendFromTeam?(): string | undefined
   ttDisabled?(): ToolSwitches
-  /** Shows the newest messages, before something is sent. */
-  goToRecent?(): unknown
   mediaPreviewGroup?: Ref<ThreadMediaItem[]>
 }
 

@@ -15,8 +15,6 @@ import type {
 import { threadToolsKey } from './message-actions'
 import { ttButtonHTML } from './tool-buttons'
 
-const thumbsUp = '{emoji:thumbs-up}'
-
 /** What an edit may say about a message; the rest belongs to the server. */
 export const editedBody = (body: MessageBody, changes: MessageBody): MessageBody => ({
   ...(body.attachedMedia && { attachedMedia: body.attachedMedia }),
@@ -31,11 +29,9 @@ const withoutFiles = (body: MessageBody, isRemoved: (file_uid?: string) => boole
 export function useThreadTools(host: ThreadToolsHost): ThreadTools {
   const root = useRoot()
   const router = useRouter()
-  const { groupUid, teamUid, scrollBox } = host
+  const { thread, scrollBox } = host
 
   const ttStore = shallowReactive<ThreadToolStore>({
-    threadUid: groupUid ?? teamUid ?? null,
-    threadUidType: groupUid ? 'group' : teamUid ? 'team' : null,
     msgPool: [],
     editMsgObj: null,
     editorDirty: null,
@@ -45,13 +41,6 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
     initLoaded: false,
     drawings: 0,
   })
-
-  const ttBusMethods: ThreadTools['ttBusMethods'] = {
-    editMsg: (msg_id, body) =>
-      groupUid ? root.editChatMessage(groupUid, msg_id, body) : root.editTeamMessage(teamUid!, msg_id, body),
-    knownMsg: (msg_id) =>
-      groupUid ? root.knownChatMessage(groupUid, msg_id) : root.knownTeamMessage(teamUid!, msg_id),
-  }
 
   const ttEditCheck: ThreadTools['ttEditCheck'] = (proceed, keep, mode) => {
     if (!ttStore.editorDirty) return proceed()
@@ -100,15 +89,9 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
       .yes(async () => {
         yes?.()
         const attachedMedia = withoutFiles(body, () => true)
-        try {
-          await ttBusMethods.editMsg(
-            msg_id,
-            editedBody(body, { message: '', ...(attachedMedia && { attachedMedia }) }),
-          )
-          if (ttStore.replyMsgObj?.msg_id === msg_id) ttStore.replyMsgObj = null
-        } catch (failure) {
-          root.$toaster.response(failure)
-        }
+        const emptied = editedBody(body, { message: '', ...(attachedMedia && { attachedMedia }) })
+        const isDeleted = root.succeeded(await thread.edit(msg_id, emptied))
+        if (isDeleted && ttStore.replyMsgObj?.msg_id === msg_id) ttStore.replyMsgObj = null
       })
       .no(() => no?.())
   }
@@ -118,17 +101,11 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
       .yesNo('Remove this media item?', 'Are you sure you want to remove this media item?')
       .yes(async () => {
         // As it is now: it may have been corrected while the question stood.
-        const { body } = ttBusMethods.knownMsg(msgId) ?? {}
+        const { body } = thread.known(msgId) ?? {}
         if (!body) return
         const attachedMedia = withoutFiles(body, (uid) => uid === file_uid)
-        try {
-          await ttBusMethods.editMsg(
-            msgId,
-            editedBody(body, { message: body.message, ...(attachedMedia && { attachedMedia }) }),
-          )
-        } catch (failure) {
-          return void root.$toaster.response(failure)
-        }
+        const changed = editedBody(body, { message: body.message, ...(attachedMedia && { attachedMedia }) })
+        if (!root.succeeded(await thread.edit(msgId, changed))) return
         after?.()
         const group = host.mediaPreviewGroup
         if (group) group.value = group.value.filter((item) => item.file_uid !== file_uid)
@@ -138,8 +115,8 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
   let highlightStart: ReturnType<typeof setTimeout> | undefined
 
   const tools: ThreadTools = {
+    thread,
     ttStore,
-    ttBusMethods,
     ttButtonHTML,
     ttEditCheck,
     ttPromptDelete,
@@ -195,7 +172,7 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
     ttDeleteMediaItem(item, after) {
       if (item.canDelete === false) return
       clickGap()
-      if (ttBusMethods.knownMsg(item.msgId)) removeMedia(item, after)
+      if (thread.known(item.msgId)) removeMedia(item, after)
       else console.warn('msg not found')
     },
 
@@ -223,20 +200,6 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
           dirCmdWarn ? 1500 : 4500,
         )
       }, 100)
-    },
-
-    async ttThumbsUp() {
-      await host.goToRecent?.()
-      const reply = ttStore.replyMsgObj
-      const meta = reply ? { reply: reply.msg_id } : undefined
-      try {
-        if (groupUid) await root.sendChat(groupUid, thumbsUp, { meta, team_uid: host.sendFromTeam?.() })
-        else await root.sendTeamMessage(teamUid!, thumbsUp, { meta })
-        if (ttStore.replyMsgObj === reply) ttStore.replyMsgObj = null
-      } catch (failure) {
-        if (groupUid) root.$toaster.warn('Message failed to send, please try again')
-        else root.$toaster.response(failure)
-      }
     },
 
     ttRequestScrollTo(target, options) {

@@ -1,0 +1,47 @@
+import type { ComputedRef } from 'vue'
+import { inject, nextTick, onBeforeUnmount, ref, watch } from 'vue'
+import { useRoute, useRouter } from 'vue-router'
+import type { Thread } from '../thread'
+import { threadToolsKey } from '../tools/message-actions'
+import type { KeyedLine } from './display-lines'
+import type { VisibleMessage } from './visible-messages'
+
+/** Leads to the message that the address names. Gives its id until it is there. */
+export function useAddressedMessage(
+  thread: Thread,
+  visibleMsgs: ComputedRef<VisibleMessage[]>,
+  messagesDisplay: ComputedRef<KeyedLine[]>,
+) {
+  const { ttHighlightMsgItem } = inject(threadToolsKey)!
+  const route = useRoute()
+  const { path } = route
+
+  const msgIdFromHash = ref<number>()
+  let highlighting: ReturnType<typeof setTimeout> | undefined
+  const isVisible = (msg_id: number) => visibleMsgs.value.some((message) => message.msg_id === msg_id)
+
+  function readHash() {
+    if (route.path !== path) return
+    // Whoever went on meanwhile is not fetched back.
+    clearTimeout(highlighting)
+    msgIdFromHash.value = undefined
+    const msg_id = Number.parseInt(route.hash.slice(1))
+    if (!msg_id) return
+    if (isVisible(msg_id)) return ttHighlightMsgItem(msg_id)
+    msgIdFromHash.value = msg_id
+    thread.load(msg_id)
+  }
+
+  readHash()
+  watch(useRouter().currentRoute, readHash)
+  watch(messagesDisplay, async () => {
+    const msg_id = msgIdFromHash.value
+    if (!msg_id || !isVisible(msg_id)) return
+    msgIdFromHash.value = undefined
+    await nextTick()
+    highlighting = setTimeout(() => ttHighlightMsgItem(msg_id), 1000)
+  })
+  onBeforeUnmount(() => clearTimeout(highlighting))
+
+  return msgIdFromHash
+}

@@ -1,0 +1,77 @@
+import type { ComputedRef } from 'vue'
+import { computed, inject, ref, shallowRef, toRaw, watch } from 'vue'
+import type { ThreadMessage } from '@/core/records/messages'
+import { useRoot } from '@/core/root'
+import { besideEnd } from '@/shared/composables/scroll-box'
+import type { Thread } from '../thread'
+import { threadToolsKey } from '../tools/message-actions'
+import type { VisibleMessage } from './visible-messages'
+
+const isStored = ({ pending }: ThreadMessage) => !pending
+
+/** What of a thread is not loaded yet, and the ways to it. */
+export function useLoadMore(thread: Thread, visibleMsgs: ComputedRef<VisibleMessage[]>) {
+  const root = useRoot()
+  const { ttRequestScrollTo } = inject(threadToolsKey)!
+
+  const isLoadingMore = ref<'before' | 'after' | false>(false)
+  /** Until older messages stand in their place. */
+  const growsUp = ref(false)
+  /** Nothing came after this message when it was last asked for. */
+  const endMsgId = ref<number>()
+
+  const loadMoreState = computed(() => {
+    // Guests do not see every message that is loaded.
+    const { length } = visibleMsgs.value
+    const loaded = toRaw(thread.messages)
+    const [first, last] = [loaded.find(isStored)?.msg_id, loaded.findLast(isStored)?.msg_id]
+    const { first_msg_id, last_msg_id, _myRemoved } = thread.record ?? {}
+    if (!first || !last) return { before: false, after: false, start: false, all: thread.isSynced === false }
+    return {
+      before: !!first_msg_id && first > first_msg_id,
+      after: !!last_msg_id && last < last_msg_id && !_myRemoved && last !== endMsgId.value,
+      start: length > (thread.hidesLogs ? 1 : 50) && first === first_msg_id,
+      all: false,
+    }
+  })
+  /**
+   * Follows a little later: messages and the news of them arrive one after the other, and what did not come at all
+   * is asked for twice.
+   */
+  const shownState = shallowRef(loadMoreState.value)
+  let showingState: ReturnType<typeof setTimeout> | undefined
+  const toggleShowMore = () => (shownState.value = loadMoreState.value)
+  watch(loadMoreState, ({ all }) => {
+    clearTimeout(showingState)
+    showingState = setTimeout(toggleShowMore, all ? 7000 : 1000)
+  })
+
+  async function showMore(direction: 'before' | 'after') {
+    if (isLoadingMore.value) return
+    isLoadingMore.value = direction
+    growsUp.value = direction === 'before'
+    // At its very end a box follows what is added there.
+    if (direction === 'after')
+      ttRequestScrollTo(besideEnd(root.config.buildInfo), { lock: true, behavior: 'instant' })
+    else ttRequestScrollTo(null, { lock: true })
+    const last = () => thread.messages.findLast(isStored)?.msg_id
+    const lastBefore = last()
+    try {
+      const isAnswered = await thread.more(direction)
+      if (!isAnswered) root.$toaster.warn('Messages could not be loaded, please try again')
+      else if (direction === 'after' && last() === lastBefore) endMsgId.value = lastBefore
+    } finally {
+      isLoadingMore.value = false
+      ttRequestScrollTo(null, { wait: true })
+      requestAnimationFrame(() => {
+        toggleShowMore()
+        requestAnimationFrame(() => (growsUp.value = false))
+      })
+    }
+  }
+
+  /** Newer messages are missing. */
+  const isBehind = computed(() => loadMoreState.value.after)
+
+  return { isLoadingMore, growsUp, shownState, isBehind, showMore }
+}

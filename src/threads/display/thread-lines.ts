@@ -1,0 +1,84 @@
+import { computed, inject, onMounted, ref, watch } from 'vue'
+import { useRoot } from '@/core/root'
+import type { ToolSwitches } from '../lines/display-line'
+import type { Thread } from '../thread'
+import { threadToolsKey } from '../tools/message-actions'
+import { createLineBuilder } from './display-lines'
+import { useFrameRef } from './frame-ref'
+import { usePerformanceTracks } from './performance-tracks'
+import type { VisibleMessage } from './visible-messages'
+import { createMessageView } from './visible-messages'
+
+/** When hundreds arrive at once, each frame shows some of them. */
+const newMsgsAFrame = 80
+
+/** The messages that this user sees of a thread, and the lines that show them. */
+export function useThreadLines(
+  thread: Thread,
+  switches: () => { isSolo?: boolean; ttDisabled?: ToolSwitches },
+) {
+  const root = useRoot()
+  const { ttStore } = inject(threadToolsKey)!
+
+  const viewer = computed(() => ({
+    user_uid: root.userObj.user_uid,
+    isGuest: !!root.userObj.is_guest,
+    managesTeam: thread.managedTeam,
+    ttDisabled: switches().ttDisabled ?? {},
+  }))
+  const readers = computed(() => thread.readers.filter(({ user_uid }) => user_uid !== viewer.value.user_uid))
+  const facts = computed(() => ({
+    isSolo: switches().isSolo,
+    openingMsgId: thread.openingMsgId,
+    casesAsLogs: thread.casesAsLogs,
+  }))
+
+  /** The screen comes first: its frame stands before the messages are drawn. */
+  const renderMessageDisplay = ref(false)
+  const viewOf = createMessageView()
+  const buildLines = createLineBuilder()
+  /** Read by `drawn` alone: a hundred messages in a row are looked at once a frame. */
+  const currentMsgs = computed(() =>
+    renderMessageDisplay.value ? viewOf(thread.messages, viewer.value) : [],
+  )
+  let newestShown = 0
+
+  function nextMessages(readAgain: () => void): VisibleMessage[] {
+    const all = currentMsgs.value
+    const known = newestShown ? all.findLastIndex(({ key }) => key === newestShown) : -1
+    const isFlood = known >= 0 && all.length - 1 - known > newMsgsAFrame
+    const messages = isFlood ? all.slice(0, known + 1 + newMsgsAFrame) : all
+    newestShown = messages.at(-1)?.key ?? 0
+    if (isFlood) readAgain()
+    return messages
+  }
+
+  const [drawn, drawNow] = useFrameRef((readAgain) => {
+    const messages = nextMessages(readAgain)
+    return { messages, lines: buildLines(messages, readers.value, facts.value) }
+  })
+  const visibleMsgs = computed(() => drawn.value.messages)
+  const messagesDisplay = computed(() => drawn.value.lines)
+
+  watch(visibleMsgs, (messages) => (ttStore.msgPool = messages), { immediate: true })
+  watch(messagesDisplay, () => ttStore.drawings++, { flush: 'post' })
+
+  const tracks = usePerformanceTracks()
+  onMounted(() => {
+    const begin = performance.now()
+    // The lines are drawn unseen once the frame stands, and shown together.
+    requestAnimationFrame(() =>
+      setTimeout(() => {
+        renderMessageDisplay.value = true
+        drawNow()
+        setTimeout(show, 200 - (performance.now() - begin))
+      }),
+    )
+    function show() {
+      ttStore.initLoaded = true
+      tracks?.created()
+    }
+  })
+
+  return { visibleMsgs, messagesDisplay }
+}

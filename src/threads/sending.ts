@@ -1,0 +1,46 @@
+import type { ThreadMessage } from '@/core/records/messages'
+import { useRoot } from '@/core/root'
+import type { ThreadSendOptions } from './thread'
+import type { ThreadTools } from './tools/message-actions'
+
+/** Gets the message as the server has stored it, if it says so, and the text as it was written. */
+export type SentHandler = (message: ThreadMessage | undefined, text: string) => unknown
+
+/** Sends what is written in a thread, with the message that it answers. */
+export function useSending(
+  { thread, ttStore }: ThreadTools,
+  { goToRecent, sent }: { goToRecent(): void; sent: SentHandler },
+) {
+  const root = useRoot()
+
+  /** Whether the server has taken it. Otherwise the user has been told, and the message stays to be sent again. */
+  async function deliver(text: string, options: ThreadSendOptions): Promise<boolean> {
+    const reply = await thread.send(text, options)
+    if (!reply) return false
+    if (reply.error) root.$toaster.error('Message failed to send, please try again')
+    else sent(reply.msgObj, text)
+    return !reply.error
+  }
+
+  async function send(text: string, { meta, type }: Omit<ThreadSendOptions, 'resendMsgId'> = {}) {
+    if (!text.trim()) return false
+    const answered = ttStore.replyMsgObj
+    ttStore.replyMsgObj = null
+    goToRecent()
+    const isSent = await deliver(text, {
+      meta: answered ? { ...meta, reply: answered.msg_id } : meta,
+      type,
+    })
+    if (!isSent) ttStore.replyMsgObj ??= answered
+    return isSent
+  }
+
+  /** The message goes with the reply that it has; the reply bar may hold that one since the failure. */
+  async function resend(text: string, { resendMsgId }: { resendMsgId: number }) {
+    const answered = thread.known(resendMsgId)?.body.meta?.reply
+    const isSent = await deliver(text, { resendMsgId })
+    if (isSent && answered && ttStore.replyMsgObj?.msg_id === answered) ttStore.replyMsgObj = null
+  }
+
+  return { send, resend }
+}
