@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto'
-import type { MFADevice, OwnUser, UserSession, UserSettings } from '../src/core/records/own-user'
+import type { MFADevice, OwnUser, UserFeature, UserSession, UserSettings } from '../src/core/records/own-user'
 import type { PhoneValue } from '../src/core/records/identifiers'
 import type { KnownUser } from '../src/core/records/people'
 import { KnownUsers } from '../src/core/records/people'
 import { needsLicence } from './lookups'
+import { isColleague } from './org-records'
 import { changePerson, personUid } from './people'
 import { uidOf } from './uid'
 import type { World } from './world'
@@ -46,7 +47,7 @@ export const oneTimeCode = '123456'
 const special: Record<string, Partial<Account['own']>> = {
   Amelia: {
     mobile_phone_obj: { code: 'AU', number: '0491 570 156', normalized: '+61491570156' },
-    features: ['WEB_CALL', 'FOCUS_MODE'].map((identifier) => ({
+    features: ['WEB_CALL', 'FOCUS_MODE', 'OUTBOUND_CASE_PREVIEW'].map((identifier) => ({
       identifier,
       user_uid: personUid('Amelia'),
     })),
@@ -76,7 +77,13 @@ const newSettings = (): UserSettings => ({
   },
 })
 
-function addAccount(world: World, user_uid: string, email: string, password: string, own: Account['own']) {
+export function addAccount(
+  world: World,
+  user_uid: string,
+  email: string,
+  password: string,
+  own: Account['own'],
+): Account {
   const account: Account = {
     email,
     password,
@@ -189,12 +196,27 @@ export function sessionUser(world: World, token: unknown): string | undefined {
   return user_uid
 }
 
+/** What the staff switched on for the organisations where somebody works. */
+const orgFeatures = (world: World, uid: string): UserFeature[] =>
+  [...world.orgs.values()].flatMap((org) => {
+    const { org_uid, record } = org
+    return isColleague(org, uid)
+      ? (record.org_features ?? []).map((identifier) => ({ identifier, org_uid }))
+      : []
+  })
+
+export const hasFeature = (world: World, uid: string, identifier: string, org_uid?: string | null): boolean =>
+  !!profileOf(world, uid).features?.some(
+    (one) => one.identifier === identifier && (one.user_uid === uid || one.org_uid === org_uid),
+  )
+
 /** Everything that a person may know of themselves. */
 export function profileOf(world: World, user_uid: string): OwnUser {
   const account = world.accounts.get(user_uid)
   const person = world.people.get(user_uid)
   if (!account || !person) throw new Error(`${user_uid} has no account`)
   const { profession, specialty, location: _, ...known } = person
+  const features = [...(account.own.features ?? []), ...orgFeatures(world, user_uid)]
   const work = profession as OwnUser['profession']
   return {
     ...known,
@@ -203,6 +225,7 @@ export function profileOf(world: World, user_uid: string): OwnUser {
     deactivated: !!known.deactivated,
     ...world.personDetails.get(user_uid),
     ...account.own,
+    features,
     email: account.email,
     mfa_enabled: !!account.secondFactor?.active,
   }

@@ -19,17 +19,19 @@ export interface SandboxCase extends Omit<CaseRecord, '_loadState'> {
   date_created: number
   subject: string
   state: 'OPEN' | 'CLOSED'
+  /** Whoever is asked outside the network. */
+  guest_uid?: string
   /** For the reports. */
   past: { date_claimed?: number; date_closed?: number; closing_notes?: string | null }
 }
 
 type NewCase = Partial<SandboxCase> & Pick<SandboxCase, 'team_uid' | 'group_uid' | 'user_uid' | 'subject'>
 
-/** Each team numbers its cases. */
 export function addCase(world: World, record: NewCase): SandboxCase {
   const { team_uid, patient_uid } = record
-  const ids = [...world.cases.values()].filter((one) => one.team_uid === team_uid).map((one) => one.case_id)
-  const case_id = record.case_id ?? Math.max(0, ...ids) + 1
+  const lastId = world.lastCaseIds.get(team_uid) ?? 0
+  const case_id = record.case_id ?? lastId + 1
+  world.lastCaseIds.set(team_uid, Math.max(lastId, case_id))
   const case_key = `${team_uid}:${case_id}`
   const { _loadState, ...empty } = Cases([]).upsert({ case_key })
   const given = Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined))
@@ -39,35 +41,44 @@ export function addCase(world: World, record: NewCase): SandboxCase {
     state: 'OPEN',
     past: {},
     original_case_type: record.case_type,
+    ...(record.case_type?.startsWith('GUEST') && { original_guest_case_key: case_key }),
     ...given,
     individual_uid: world.teams.get(team_uid)?.individual_uid,
     case_id,
     case_key,
   }
   world.cases.set(case_key, one as SandboxCase)
+  const { group_uid } = record
+  world.casesByGroup.set(group_uid, [...allCasesOf(world, group_uid), one as SandboxCase])
   if (patient_uid) linkPatientCase(world, patient_uid, case_key)
   return one as SandboxCase
 }
 
+/** All cases that a conversation has ever been about. */
+export const allCasesOf = (world: World, group_uid: string): SandboxCase[] =>
+  world.casesByGroup.get(group_uid) ?? []
+
 export const casesOf = (world: World, group_uid: string): SandboxCase[] =>
-  [...world.cases.values()].filter((one) => one.group_uid === group_uid && !one.deleted)
+  allCasesOf(world, group_uid).filter((one) => !one.deleted)
 
 /** Everybody who may follow the conversation about a case: its creator, whatever happens, and the teams with access. */
 export const casePeople = (world: World, group_uid: string): string[] => {
-  const cases = [...world.cases.values()].filter((one) => one.group_uid === group_uid)
+  const cases = allCasesOf(world, group_uid)
   const teams = cases.filter((one) => !one.deleted).flatMap((one) => teamMembers(world, one.team_uid))
-  return [...new Set([...cases.map((one) => one.user_uid), ...teams])]
+  const others = cases.flatMap((one) => one.guest_uid ?? [])
+  return [...new Set([...cases.map((one) => one.user_uid), ...others, ...teams])]
 }
 
 export const maySee = (world: World, one: SandboxCase, uid: string): boolean =>
   one.user_uid === uid ||
+  one.guest_uid === uid ||
   casesOf(world, one.group_uid).some((shared) => isTeamMember(world, shared.team_uid, uid))
 
 const weights = { NORMAL: 1, HIGH: 2, URGENT: 3 }
 
 /** The case as it is sent. */
 export function caseFor(world: World, one: SandboxCase): Partial<CaseRecord> {
-  const { past: _, ...record } = one
+  const { past: _past, guest_uid: _guest, ...record } = one
   const { last_chats = null, last_message_timestamp = 0 } = world.groups.get(one.group_uid) ?? {}
   return {
     ...record,

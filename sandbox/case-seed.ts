@@ -285,5 +285,7 @@ function addStory(world: World, story: SeedCase) {
 /** Fills this part of the hospital. */
 export function seedCases(world: World): void {
   world.cases = new Map()
+  world.casesByGroup = new Map()
+  world.lastCaseIds = new Map()
   for (const story of [...routine(430), ...stories]) addStory(world, story)
 }

@@ -64,6 +64,31 @@ it('has a case claimed for everybody, and freed when the claimer leaves the team
   expect(ask('tom', 'get-case-objs', { case_keys: [`${icu}:118`] })).toEqual({ data: [] })
 })
 
+it('gives a case to the first of two who claim it at once, and tells the second who has it', () => {
+  const { ask } = setUp()
+  expect(ask('tom', 'team-claim-case', bed12)).toEqual({})
+  expect(ask('priya', 'team-claim-case', bed12)).toEqual({ error: 'Tom Aldridge has claimed this case' })
+})
+
+it('merges what the creator answered, and refuses values that cannot be', () => {
+  const { world, ask } = setUp()
+  const { group_uid } = world.cases.get(`${icu}:118`)!
+  const save = (value: string, patch: boolean) =>
+    ask('priya', 'chat-group-update-identifiers', {
+      group_uid,
+      identifiers: [{ uid: uidOf('MRN'), label: 'MRN', value, adv: { pattern: '^\\d+$' } }],
+      identifiers_config: patch ? { patch } : { required: 'warn' },
+    })
+  const values = () => world.cases.get(`${icu}:118`)!.identifiers.map(({ value }) => value)
+  const problem = { uid: uidOf('MRN'), message: expect.any(String) }
+  expect(save('seven', true)).toMatchObject({ errors: { idsErrors: [problem] } })
+  expect(save('seven', false)).toMatchObject({ errors: [problem] })
+  expect(save('7', true)).toEqual({})
+  expect(values()).toEqual(['7', '7B 12'])
+  expect(save('8', false)).toEqual({})
+  expect(values()).toEqual(['8'])
+})
+
 it('leaves the creator the conversation when no team is left, and lets them send the case on', () => {
   const { world, ask, told } = setUp()
   const { team_uid, case_id, case_key, group_uid } = [...world.cases.values()].find(

@@ -1,28 +1,31 @@
-import { randomUUID } from 'node:crypto'
 import type { Envelope } from '../src/core/protocol'
 import type { CaseRequests } from '../src/core/protocol/cases'
 import type { Actionable } from '../src/core/records/cases'
+import { hasFeature } from './accounts'
+import { announceCase, createCase, individualTeams, recipientRefusal } from './case-create'
 import { findCases } from './case-lists'
 import type { SandboxCase } from './case-records'
 import { addCase, caseFor, casePeople, casesOf, claim, logCase, maySee, pushCases } from './case-records'
-import { openCaseGroup, postMessage, postTeamMessage, pushGroup } from './message-records'
+import { openCaseGroup, postMessage, pushGroup } from './message-records'
 import { isColleague } from './org-records'
+import { watchReaders } from './patient-records'
 import { isTeamMember, teamMembers } from './team-records'
-import { individualTeam } from './teams'
 import type { Asker, Handlers, World } from './world'
 
 export interface CasesWorld {
   /** By case key. */
   cases: Map<string, SandboxCase>
+  /** By group uid, also those whose team lost them. */
+  casesByGroup: Map<string, SandboxCase[]>
+  /** Each team numbers its cases. */
+  lastCaseIds: Map<string, number>
 }
 
 type InCase = { team_uid: string; case_id: number }
 
 const missing = { error: 'Case not found' }
+const sameMoment = 2000
 const closed = { error: 'This case is closed' }
-
-const individualTeams = (world: World, user_uids: string[] = []) =>
-  user_uids.map((uid) => individualTeam(world, uid).team_uid)
 
 /** The actionable that is meant: changed ones come back with the date that they had. */
 const sameActionable = (a: Actionable, b: Actionable) =>
@@ -46,11 +49,6 @@ export const casesHandlers = (world: World): Handlers<CaseRequests> => {
   const dateFor = (one: SandboxCase) =>
     Math.max(world.now(), ...one.actionables.map((known) => known.date_modified + 1))
 
-  const announce = (one: SandboxCase, by: string) => {
-    const body = { type: 'NEW_CASE', case_key: one.case_key, case: caseFor(world, one) }
-    if (!world.teams.get(one.team_uid)?.individual_uid) postTeamMessage(world, one.team_uid, by, body)
-  }
-
   const setLabels = (one: SandboxCase, labels: SandboxCase['labels']) => {
     one.labels = labels
     pushCases(world, one.group_uid)
@@ -59,27 +57,14 @@ export const casesHandlers = (world: World): Handlers<CaseRequests> => {
   return {
     'get-case-objs': (query, me) => findCases(world, query, me.uid),
 
-    'team-create-case': ({ team_uids = [], user_uids, ...form }, me) => {
-      const { subject, message = null, priority = 'NORMAL', case_type = 'STANDARD' } = form
-      const recipients = [...team_uids, ...individualTeams(world, user_uids)]
-      if (!subject) return { error: 'Please enter a subject' }
-      if (!recipients.length) return { error: 'Please choose a team or a person' }
-      const group_uid = randomUUID()
-      const record = { group_uid, user_uid: me.uid, subject, message, priority, case_type }
-      const { patient_uid, category_uid } = form
-      const created = recipients.map((team_uid) =>
-        addCase(world, { ...record, team_uid, patient_uid, category_uid }),
-      )
-      const group = openCaseGroup(world, group_uid)
-      if (message) postMessage(world, group_uid, me.uid, { message })
-      else pushGroup(world, group)
-      for (const one of created) announce(one, me.uid)
-      pushCases(world, group_uid)
-      return { data: created.map(({ team_uid, case_id }) => ({ group_uid, team_uid, case_id })) }
-    },
+    'team-create-case': (form, me) => createCase(world, form, me.uid),
 
     'team-claim-case': inCase((one, _, me) => {
       if (one.state === 'CLOSED') return closed
+      const { claimed_by, past } = one
+      // Whoever asks so soon after somebody else did not know of it; later the client asks whether to take over.
+      if (claimed_by && claimed_by !== me && world.now() - (past.date_claimed ?? 0) < sameMoment)
+        return { error: `${world.people.get(claimed_by)?.fullName} has claimed this case` }
       claim(world, one, me)
       logCase(world, one, me, 'CLAIM_CASE', 'claimed the case')
       return pushCases(world, one.group_uid)
@@ -115,11 +100,15 @@ export const casesHandlers = (world: World): Handlers<CaseRequests> => {
     'team-share-case': ({ team_uid, case_id, new_team_uids, new_user_uids }, me) => {
       const one = world.cases.get(`${team_uid}:${case_id}`)
       if (!one || !maySee(world, one, me.uid)) return missing
-      const known = new Set(casesOf(world, one.group_uid).map((shared) => shared.team_uid))
-      for (const team_uid of [...new_team_uids, ...individualTeams(world, new_user_uids)]) {
-        if (known.has(team_uid)) continue
-        const { past, labels: _labels, case_id: _id, case_key: _key, ...shared } = one
-        announce(addCase(world, { ...shared, deleted: false, team_uid, past: { ...past } }), me.uid)
+      const known = casesOf(world, one.group_uid).map((shared) => shared.team_uid)
+      const wanted = [...new Set([...new_team_uids, ...individualTeams(world, new_user_uids)])]
+      const added = wanted.filter((uid) => !known.includes(uid))
+      const refused = recipientRefusal(world, added, known.length)
+      if (refused) return { error: refused }
+      const { past, labels: _labels, case_id: _id, case_key: _key, ...shared } = one
+      for (const team_uid of added) {
+        const record = { ...shared, case_type: 'STANDARD' as const, deleted: false, team_uid }
+        announceCase(world, addCase(world, { ...record, past: { ...past } }), me.uid)
       }
       pushGroup(world, openCaseGroup(world, one.group_uid))
       pushCases(world, one.group_uid)
@@ -130,7 +119,10 @@ export const casesHandlers = (world: World): Handlers<CaseRequests> => {
       if (!one || !maySee(world, one, me.uid)) return missing
       logCase(world, one, me.uid, 'CASE_REMOVED', 'removed the case from the team')
       const people = casePeople(world, group_uid)
+      const patient = world.patients.get(one.patient_uid ?? '')
+      const tellFormerReaders = patient && watchReaders(world, patient)
       one.deleted = true
+      tellFormerReaders?.()
       world.push(people, 'case-push', caseFor(world, one))
       pushGroup(world, openCaseGroup(world, group_uid))
       pushCases(world, group_uid, people)
@@ -160,8 +152,9 @@ export const casesHandlers = (world: World): Handlers<CaseRequests> => {
       return pushCases(world, one.group_uid)
     }, false),
     'team-case-users-with-access': inCase((one, { org_uid }) => {
-      const org = world.orgs.get(org_uid)
-      return { data: casePeople(world, one.group_uid).filter((uid) => org && isColleague(org, uid)) }
+      const org = world.orgs.get(org_uid ?? '')
+      const people = casePeople(world, one.group_uid)
+      return { data: org_uid ? people.filter((uid) => org && isColleague(org, uid)) : people }
     }),
 
     'team-case-add-label': inCase((one, { label }) => {
@@ -182,9 +175,12 @@ export const casesHandlers = (world: World): Handlers<CaseRequests> => {
       ),
     ),
 
-    'ai-case-summary': ({ group_uid }, me) => {
-      const one = casesOf(world, group_uid).find((shared) => isTeamMember(world, shared.team_uid, me.uid))
-      if (!one) return missing
+    'ai-case-summary': ({ group_uid, team_uid }, me) => {
+      const cases = casesOf(world, group_uid)
+      const one = cases.find((shared) => shared.team_uid === team_uid) ?? cases[0]
+      if (!one || !maySee(world, one, me.uid)) return missing
+      if (!hasFeature(world, me.uid, 'AI_CASE_SUMMARY', world.teams.get(one.team_uid)?.org_uid))
+        return { error: 'Summaries are not switched on for your organisation' }
       const claimer = world.people.get(one.claimed_by ?? '')?.fullName ?? 'Nobody'
       return { data: { summary: `${one.subject}. ${one.message ?? ''} ${claimer} took care of it.` } }
     },

@@ -33,12 +33,19 @@ const filesIn = (folder: string) => {
   }))
 }
 
+function* beginning(): Generator<[key: string, stored: StoredMedia]> {
+  yield* emblemPictures()
+  for (const { name, stored } of filesIn('portraits'))
+    yield [`user_profile/${personUid(name.split('-')[0]!)}`, stored]
+  for (const { name, stored } of filesIn('samples')) yield [`media/${uidOf(`file:${name}`)}`, stored]
+}
+
+let read: [key: string, stored: StoredMedia][] | undefined
+
 /** The portraits, and the sample files: "Chest film.jpg" is the content of `uidOf('file:Chest film.jpg')`. */
 export function seedMedia(world: World): void {
-  world.media = new Map(emblemPictures())
-  for (const { name, stored } of filesIn('portraits'))
-    world.media.set(`user_profile/${personUid(name.split('-')[0]!)}`, stored)
-  for (const { name, stored } of filesIn('samples')) world.media.set(`media/${uidOf(`file:${name}`)}`, stored)
+  read ??= [...beginning()]
+  world.media = new Map(read)
 }
 
 /** Keeps a picture or file that came as a data URL; nothing when it is none. */

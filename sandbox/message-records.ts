@@ -11,7 +11,7 @@ import type {
   ThreadMessage,
 } from '../src/core/records/messages'
 import type { SandboxCase } from './case-records'
-import { casePeople, casesOf } from './case-records'
+import { allCasesOf, casePeople, casesOf } from './case-records'
 import { isTeamMember, teamMembers, teamsOf } from './team-records'
 import { pushUnreads } from './unreads'
 import type { World } from './world'
@@ -99,7 +99,7 @@ export function readableMessages(world: World, group_uid: string, uid: string): 
 /** The conversation as it is sent to this person. */
 export function groupFor(world: World, group: SandboxGroup, uid: string): Partial<ChatGroup> {
   const { group_uid } = group
-  const cases = [...world.cases.values()].filter((one) => one.group_uid === group_uid)
+  const cases = allCasesOf(world, group_uid)
   const open = cases.filter((one) => !one.deleted)
   const members = group.is_case
     ? casePeople(world, group_uid).map((person) => memberOf(group, person))

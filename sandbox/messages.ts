@@ -1,7 +1,7 @@
 import type { MessageRequests } from '../src/core/protocol/messages'
 import type { MessageBody, ThreadMessage } from '../src/core/records/messages'
-import { casesOf, logCase, pushCases } from './case-records'
 import { groupCommands, noGroup } from './group-commands'
+import { identifiersHandlers } from './identifiers'
 import {
   chunkOf,
   editMessage,
@@ -52,6 +52,7 @@ export const messagesHandlers = (world: World): Handlers<MessageRequests> => {
 
   return {
     ...groupCommands(world),
+    ...identifiersHandlers(world),
 
     'chat-history': ({ group_uid, ...query }, me) => ({
       data: chunkOf(readableMessages(world, group_uid, me.uid), query),
@@ -94,36 +95,6 @@ export const messagesHandlers = (world: World): Handlers<MessageRequests> => {
       const refused = refusal(group_uid, me.uid)
       if (!refused) postMessage(world, group_uid, me.uid, { logs, ...(meta && { meta }) })
       return refused ?? {}
-    },
-
-    // Templates carry no values, so none can be missing.
-    'validate-identifiers': () => ({}),
-    'chat-group-update-identifiers': ({ group_uid, identifiers, identifiers_config = {} }, me) => {
-      const cases = casesOf(world, group_uid)
-      const [one] = cases
-      if (!one || refusal(group_uid, me.uid)) return noGroup
-      const idsErrors = identifiers
-        .filter((entry) => entry.required && !entry.value)
-        .map(({ uid }) => ({ uid, message: 'Please fill this in' }))
-      if (idsErrors.length && identifiers_config.patch)
-        return { error: 'Please fix errors', errors: { idsErrors } }
-
-      const before = new Map(one.identifiers.map((entry) => [entry.uid ?? entry.label, entry]))
-      const given = new Map(identifiers.map((entry) => [entry.uid ?? entry.label, entry]))
-      const after = identifiers_config.patch ? new Map([...before, ...given]) : given
-      const changes = {
-        new: [...after].flatMap(([uid, entry]) => (before.has(uid) ? [] : entry)),
-        modified: [...after].flatMap(([uid, entry]) => {
-          const known = before.get(uid)
-          const isSame = !known || JSON.stringify(known.value) === JSON.stringify(entry.value)
-          return isSame ? [] : { ...entry, prev: known.value, prevType: known.type }
-        }),
-        removed: [...before].flatMap(([uid, entry]) => (after.has(uid) ? [] : entry)),
-      }
-      for (const shared of cases) shared.identifiers = [...after.values()]
-      logCase(world, one, me.uid, 'IDENTIFIERS_UPDATED', 'updated the identifiers', { meta: { changes } })
-      pushCases(world, group_uid)
-      return {}
     },
 
     'team-message-history': ({ team_uid, exclude, ...query }, me) => {

@@ -1,7 +1,15 @@
 import { createHash } from 'node:crypto'
 
+const known = new Map<string, string>()
+
 /** The same name always gives the same uid, so that links and tests outlive a restart: "person:amelia", "team:icu-outreach". */
 export function uidOf(name: string): string {
+  const uid = known.get(name) ?? compute(name)
+  known.set(name, uid)
+  return uid
+}
+
+function compute(name: string): string {
   const hex = createHash('sha256').update(name).digest('hex')
   return [
     hex.slice(0, 8),

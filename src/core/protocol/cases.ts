@@ -1,4 +1,4 @@
-import type { Actionable, CaseRecord, CaseType } from '../records/cases'
+import type { Actionable, CaseContact, CaseRecord, CaseType } from '../records/cases'
 import type { Priority } from '../records/priority'
 import type { Request } from './envelope'
 
@@ -50,6 +50,12 @@ export interface TeamCasesQuery {
 export type CaseObjsQuery =
   { case_keys: string[] } | { team_uid: string; state: 'OPEN' | 'CLOSED' } | TeamCasesQuery
 
+/** Somebody whom the sender has typed in. */
+export interface TransientRecipient extends CaseContact {
+  type: 'CUSTOM_RECIPIENT'
+  title_name?: string | null
+}
+
 /** A new case goes to each of the teams and people. */
 export interface CaseForm {
   subject: string | null
@@ -58,7 +64,10 @@ export interface CaseForm {
   patient_uid?: string | null
   team_uids?: string[]
   user_uids?: string[]
+  /** Outside the sender's team: the person to whom the case is sent on its behalf. */
   user_uid?: string | null
+  /** The same for somebody who is not in the network. */
+  transient?: TransientRecipient | null
   case_type?: CaseType
   /** What only guests send. */
   category_uid?: string | null
@@ -85,7 +94,8 @@ export interface CaseRequests {
   'team-remove-case': Request<{ team_uid: string; group_uid: string }>
   'team-case-create-actionable': Request<OneCase & { actionable: NewActionable }>
   'team-case-edit-actionable': Request<OneCase & { actionable: Actionable; logMessage?: string }>
-  'team-case-users-with-access': Request<OneCase & { org_uid: string }, string[]>
+  /** Everybody who may see the case, or those of one organisation. */
+  'team-case-users-with-access': Request<OneCase & { org_uid?: string }, string[]>
   'team-case-add-label': Request<OneCase & { label: string }>
   'team-case-remove-label': Request<OneCase & { label: string }>
   'ai-case-summary': Request<{ group_uid: string; team_uid: string }, { summary: string }>

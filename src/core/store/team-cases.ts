@@ -48,7 +48,7 @@ export interface TeamCasesStore {
     logMessage?: string,
   ): Promise<Envelope>
   /** User uids. Fails when the server refuses. */
-  teamCaseUsersWithAccess(team_uid: string, case_id: number, org_uid: string): Promise<string[]>
+  teamCaseUsersWithAccess(team_uid: string, case_id: number, org_uid?: string): Promise<string[]>
   /** Empty until the case has loaded, so that nothing can be done with it. */
   getCaseConditions(caseObj: CaseRecord | null | undefined, team_uid?: string | null): Partial<CaseConditions>
 }
