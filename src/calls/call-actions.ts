@@ -36,12 +36,8 @@ export async function joinCall(root: Root, callUid: string): Promise<void> {
   if (!checkSupported(root)) return
   leaveCall(root)
   Object.assign(callLink, { startedCall: true, callUid })
-  try {
-    await root.rtcJoinCall(callUid)
-  } catch (failure) {
-    if (callLink.callUid === callUid) resetCallLink()
-    root.$toaster.response(failure)
-  }
+  const hasJoined = root.succeeded(await root.rtcJoinCall(callUid))
+  if (!hasJoined && callLink.callUid === callUid) resetCallLink()
 }
 
 /** The user is in the call already, but another page holds it, or none. */

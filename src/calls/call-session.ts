@@ -128,8 +128,8 @@ export function provideCallSession(callUid: string): CallSession {
   async function connect() {
     try {
       const url = call.value?.room_url
-      const token = await root.rtcDailyRoomToken(callUid)
-      if (!url || !token) throw new Error('The call has no room')
+      const { token, error } = await root.rtcDailyRoomToken(callUid)
+      if (!url || !token) throw new Error(error ?? 'The call has no room')
       await startPhoneAudio()
       if (life.signal.aborted) return
       room.value = new VideoRoom({ url, token }, events)

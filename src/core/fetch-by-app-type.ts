@@ -24,7 +24,6 @@ export function useFetchByAppType(config: { appType?: BuildInfo['appType']; buil
 
   return async <T>(url: string, options: FetchOptions = {}): Promise<FetchResult<T>> => {
     const { method, headers, credentials, body, data } = options
-    let response: Response
     try {
       if (isPhoneBuild) {
         if (!window.phoneShell) throw new Error('The phone shell is missing')
@@ -33,12 +32,12 @@ export function useFetchByAppType(config: { appType?: BuildInfo['appType']; buil
         return { status: answer.status, data: parsed(answer.data) }
       }
       const text = body ?? (data === undefined ? undefined : JSON.stringify(data))
-      response = await fetch(url, { method, headers, credentials, body: text })
+      const response = await fetch(url, { method, headers, credentials, body: text })
+      return { status: response.status, data: await response.json() }
     } catch (error) {
       // The message may quote the answer, and with it a session.
       console.error('Request failed', (error as Error).name)
       return { status: '400', data: {} as T, error }
     }
-    return { status: response.status, data: await response.json() }
   }
 }

@@ -1,8 +1,8 @@
 import type { Envelope } from './protocol'
+import { sorry, withError } from './refusal'
+import { lostReply } from './socket/messages'
 
 export const jsonHeaders = { Accept: 'application/json', 'Content-Type': 'application/json' }
-
-export const sorry = 'Something went wrong.'
 
 export interface Answer<T> {
   /** The server reports a success. */
@@ -22,12 +22,14 @@ export async function askServer<T = Envelope>(url: string, data?: unknown): Prom
   }
 }
 
-/** Gives an answer back when it is a success, and throws it otherwise. */
-export function accepted<T extends Envelope>(body: T, ok = true): T {
-  if (ok && !body.error) return body
-  throw { ...body, error: body.error ?? sorry }
+/** As `askServer`, but it never throws: like `wsApi`, it gives an envelope, with `error` after a refusal or a failure. */
+export async function httpApi<T extends Envelope>(url: string, data?: unknown): Promise<T> {
+  try {
+    const { ok, body } = await askServer<T>(url, data)
+    const answer = withError(body)
+    return ok || answer.error ? answer : { ...answer, error: sorry }
+  } catch (failure) {
+    console.warn('The server did not answer:', (failure as Error).message)
+    return lostReply() as T
+  }
 }
-
-/** Why a call failed: the server's words, or those of the failure. */
-export const errorOf = (failure: unknown): string | undefined =>
-  failure instanceof Error ? failure.message : (failure as Envelope).error

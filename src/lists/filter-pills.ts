@@ -239,7 +239,7 @@ export const filterPills = rootMixin<FilterPillsStore, MainRoot>()({
           `Are you sure you want to delete the tag: ${shown}?`,
           `This will remove the tag ${shown} from all patient cards`,
         )
-        .yes(() => this.patientsDeleteTag({ tag }))
+        .yes(async () => this.succeeded(await this.patientsDeleteTag({ tag })))
     },
   },
 })

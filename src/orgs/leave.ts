@@ -18,9 +18,10 @@ function askToDelete(root: MainRoot, org: KnownOrg) {
     desc: `${warning(`Leaving will delete the ${word}.`)}<br>To keep the ${word} add another admin.`,
     validate: { expected: org.org_name ?? '', label: `Enter ${word} name to delete` },
     async deleteFn() {
-      if (!(await removeMe(root, org))) return
+      if (!(await removeMe(root, org))) return false
       root.$toaster.success(`${Org} Deleted`, { keepAlive: true })
       void root.$router.replace(`/orgs/${org.org_uid}`)
+      return true
     },
   }
 }
@@ -55,8 +56,5 @@ export function requestLeaveOrg(root: MainRoot, org: KnownOrg): void {
       `Leave ${Org}?`,
       `Are you sure you want to leave <strong>${name}</strong>?<br>You will lose access to all the teams in this ${word}.`,
     )
-    .yes(() => {
-      void removeMe(root, org)
-      void root.$router.push('/orgs')
-    })
+    .yes(async () => (await removeMe(root, org)) && root.$router.push('/orgs'))
 }

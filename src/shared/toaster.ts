@@ -1,6 +1,6 @@
 import type { App } from 'vue'
 import { getCurrentInstance } from 'vue'
-import { sorry } from '@/core/http'
+import { fieldErrorsText, sorry } from '@/core/refusal'
 import type { Envelope } from '@/core/protocol/envelope'
 import { sanitizeHTML } from '@/core/sanitize'
 import { colorGrad, loadImg } from './avatars'
@@ -188,8 +188,8 @@ export const ToasterAPI: Toaster = {
       console.error(reply)
     }
     const level = answer.level ?? (isError || answer.error ? 'error' : 'show')
-    const fieldErrors = Object.keys(answer.errors ?? {}).length
-    if (fieldErrors) answer.error = fieldErrors === 1 ? 'Please fix error' : 'Please fix errors'
+    const fieldErrors = fieldErrorsText(answer.errors)
+    if (fieldErrors) answer.error = fieldErrors
     const text = answer.error ?? answer.message ?? sorry
     return ToasterAPI[isShowKind(level) ? level : 'show'](text, options)
   },

@@ -2,12 +2,13 @@ import type { KnownTeam } from '@/core/records/teams'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
 import { processHtmlTags } from '@/core/text'
-import { removeTeamMember, requestLeaveTeam, requestSetInactive } from './leave'
+import { removeTeamMember, useLeaving } from './leave'
 import { requestSetActive } from './set-active'
 
 /** What the user does about their own place in a team. What the server refuses is shown. */
 export function useTeamActions(teamObj: () => KnownTeam) {
   const root = useRoot<MainRoot>()
+  const { requestSetInactive, requestLeaveTeam } = useLeaving()
 
   const joinTeam = async () => root.succeeded(await root.teamRequestJoin(teamObj().team_uid))
 
@@ -37,8 +38,8 @@ export function useTeamActions(teamObj: () => KnownTeam) {
     declineMyPendingTeam,
     requestDeclineMyPendingTeam,
     requestSetActive: () => requestSetActive(root, teamObj()),
-    requestSetInactive: () => requestSetInactive(root, teamObj()),
-    requestLeaveTeam: () => requestLeaveTeam(root, teamObj()),
+    requestSetInactive: () => requestSetInactive(teamObj()),
+    requestLeaveTeam: () => requestLeaveTeam(teamObj()),
     submitCase: () => root.$router.push(`/cases/new?team_uid=${teamObj().team_uid}`),
   }
 }

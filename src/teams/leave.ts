@@ -1,5 +1,7 @@
 import type { KnownTeam } from '@/core/records/teams'
 import type { MainRoot } from '@/core/root'
+import { useRoot } from '@/core/root'
+import { useSubmit } from '@/shared/composables/submit'
 import { casesAnyClaimedEnhancePrompt } from '@/shared/prompt'
 import { checklist, warning } from '@/shared/prompt-markup'
 import { adminsOf, belongingTo } from './membership'
@@ -10,50 +12,6 @@ export const removeTeamMember = async (root: MainRoot, { team_uid }: KnownTeam, 
   root.succeeded(await root.teamRemoveMember(team_uid, user_uid))
 
 const removeMe = (root: MainRoot, team: KnownTeam) => removeTeamMember(root, team, root.userObj.user_uid!)
-
-/** The client need not know the team's cases: the server is asked. */
-async function hasClaimedCases(root: MainRoot, { team_uid, cases }: KnownTeam) {
-  const me = root.userObj.user_uid
-  if (cases.some(({ state, claimed_by }) => state !== 'CLOSED' && claimed_by === me)) return true
-  root.loading('claimed-cases', true)
-  const { data } = await root.getCaseObjs({
-    team_uid,
-    filters: { state: ['OPEN'], claimedByUser: true },
-    paging: { limit: 1, offset: 0 },
-  })
-  root.loading('claimed-cases', false)
-  return !!data?.length
-}
-
-/** Whoever stops taking part loses the cases that they have claimed, and must have understood that. */
-async function askToStop(
-  root: MainRoot,
-  team: KnownTeam,
-  { title, text, stop }: { title: string; text: string; stop(): unknown },
-) {
-  if (!(await hasClaimedCases(root, team))) return root.$prompt.yesNo(title, text).yes(stop)
-  const loss = warning('Your claimed cases will be abandoned<br>and made available to other team members')
-  const prompt = root.$prompt.yesNo(title, `${text}<br>${loss}`, {
-    afterButtonText: warning('<label><input type="checkbox"> I understand</label>'),
-  })
-  casesAnyClaimedEnhancePrompt(prompt)
-  prompt.yes(stop)
-}
-
-export function requestSetInactive(root: MainRoot, team: KnownTeam) {
-  const { myLevel, members, team_uid } = team
-  if (myLevel === 'ADMIN' && members.filter(({ level }) => level === 'ADMIN').length === 1)
-    return root.$prompt.ok(
-      'Please add another Admin',
-      '<strong>Unable to set yourself to Inactive</strong><br>You need to make sure there is at least one other Admin to be able to set yourself to Inactive.',
-    )
-  return askToStop(root, team, {
-    title: 'Set Inactive?',
-    text: 'Are you sure you want to set <br>your status to <strong>Inactive</strong> on this team?',
-    stop: async () =>
-      (await setTeamActive(root, team_uid, false)) && root.$router.replace(`/teams/${team_uid}`),
-  })
-}
 
 /** Why the only admin has to stay. */
 function explainStaying(
@@ -94,25 +52,71 @@ function askToDelete(root: MainRoot, team: KnownTeam) {
     desc: `${warning('Leaving will delete the team.')}<br>To keep the team add another admin.`,
     validate: { expected: team.name ?? '', label: 'Enter team name to delete' },
     async deleteFn() {
-      if (!(await removeMe(root, team))) return
+      if (!(await removeMe(root, team))) return false
       root.$toaster.success('Team Deleted', { keepAlive: true })
       void root.$router.replace(`/teams/${team.team_uid}`)
+      return true
     },
   }
 }
 
-export function requestLeaveTeam(root: MainRoot, team: KnownTeam) {
-  if (team.myLevel?.startsWith('ADMIN') && adminsOf(team).length === 1) {
-    const isAlone = belongingTo(team).length === 1
-    if (isAlone && team.guest_case_counts.OPEN === 0) return askToDelete(root, team)
-    return explainStaying(root, team, isAlone)
+/** How the user stops taking part in a team. */
+export function useLeaving() {
+  const root = useRoot<MainRoot>()
+  const { submit } = useSubmit('claimed-cases')
+
+  /** The client need not know the team's cases: the server is asked. Nothing when it does not say. */
+  async function hasClaimedCases({ team_uid, cases }: KnownTeam) {
+    const me = root.userObj.user_uid
+    if (cases.some(({ state, claimed_by }) => state !== 'CLOSED' && claimed_by === me)) return true
+    const filters = { state: ['OPEN' as const], claimedByUser: true }
+    const reply = await submit(() => root.getCaseObjs({ team_uid, filters, paging: { limit: 1, offset: 0 } }))
+    return reply && !!reply.data?.length
   }
-  return askToStop(root, team, {
-    title: 'Leave Team?',
-    text: 'Are you sure you want to leave?<br><strong>You will no longer have access to this team</strong>',
-    stop() {
-      void removeMe(root, team)
-      void root.$router.push('/teams')
-    },
-  })
+
+  /** Whoever stops taking part loses the cases that they have claimed, and must have understood that. */
+  async function askToStop(
+    team: KnownTeam,
+    { title, text, stop }: { title: string; text: string; stop(): unknown },
+  ) {
+    const isLosingCases = await hasClaimedCases(team)
+    if (isLosingCases === undefined) return
+    if (!isLosingCases) return root.$prompt.yesNo(title, text).yes(stop)
+    const loss = warning('Your claimed cases will be abandoned<br>and made available to other team members')
+    const prompt = root.$prompt.yesNo(title, `${text}<br>${loss}`, {
+      afterButtonText: warning('<label><input type="checkbox"> I understand</label>'),
+    })
+    casesAnyClaimedEnhancePrompt(prompt)
+    prompt.yes(stop)
+  }
+
+  function requestSetInactive(team: KnownTeam) {
+    const { myLevel, members, team_uid } = team
+    if (myLevel === 'ADMIN' && members.filter(({ level }) => level === 'ADMIN').length === 1)
+      return root.$prompt.ok(
+        'Please add another Admin',
+        '<strong>Unable to set yourself to Inactive</strong><br>You need to make sure there is at least one other Admin to be able to set yourself to Inactive.',
+      )
+    return askToStop(team, {
+      title: 'Set Inactive?',
+      text: 'Are you sure you want to set <br>your status to <strong>Inactive</strong> on this team?',
+      stop: async () =>
+        (await setTeamActive(root, team_uid, false)) && root.$router.replace(`/teams/${team_uid}`),
+    })
+  }
+
+  function requestLeaveTeam(team: KnownTeam) {
+    if (team.myLevel?.startsWith('ADMIN') && adminsOf(team).length === 1) {
+      const isAlone = belongingTo(team).length === 1
+      if (isAlone && team.guest_case_counts.OPEN === 0) return askToDelete(root, team)
+      return explainStaying(root, team, isAlone)
+    }
+    return askToStop(team, {
+      title: 'Leave Team?',
+      text: 'Are you sure you want to leave?<br><strong>You will no longer have access to this team</strong>',
+      stop: async () => (await removeMe(root, team)) && root.$router.push('/teams'),
+    })
+  }
+
+  return { requestSetInactive, requestLeaveTeam }
 }

@@ -4,12 +4,13 @@ import { useRoot } from '@/core/root'
 import { processHtmlTags } from '@/core/text'
 import type { Role } from '@/shared/change-role'
 import { requestChangeRole } from '@/shared/change-role'
-import { removeTeamMember, requestLeaveTeam } from './leave'
+import { removeTeamMember, useLeaving } from './leave'
 import { adminsOf } from './membership'
 
 /** What an admin does about the people of a team. What the server refuses is shown. */
 export function useTeamMemberActions(teamObj: () => KnownTeam) {
   const root = useRoot<MainRoot>()
+  const { requestLeaveTeam } = useLeaving()
 
   const isMeAndAdmin = ({ user_uid, level }: TeamMember) =>
     user_uid === root.userObj.user_uid && level === 'ADMIN'
@@ -20,7 +21,7 @@ export function useTeamMemberActions(teamObj: () => KnownTeam) {
 
   function requestRemoveTeamMember(member: TeamMember) {
     const team = teamObj()
-    if (isMeAndAdmin(member)) return requestLeaveTeam(root, team)
+    if (isMeAndAdmin(member)) return requestLeaveTeam(team)
     const name = nameOf(member)
     return root.$prompt
       .yesNo(`Remove ${name}?`, `Are you sure you want to remove <strong>${name}</strong>?`)

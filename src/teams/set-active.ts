@@ -2,14 +2,8 @@ import type { KnownTeam } from '@/core/records/teams'
 import type { Root } from '@/core/root'
 
 /** Whether the user now takes part in the team, or no longer does. Otherwise the reason is shown. */
-export async function setTeamActive(root: Root, team_uid: string, active: boolean): Promise<boolean> {
-  try {
-    return root.succeeded(await root.teamSetActive(team_uid, active))
-  } catch (failure) {
-    root.$toaster.response(failure)
-    return false
-  }
-}
+export const setTeamActive = async (root: Root, team_uid: string, active: boolean) =>
+  root.succeeded(await root.teamSetActive(team_uid, active))
 
 /** Asks whether the user wants to take part in the team again. */
 export function requestSetActive(root: Root, { team_uid }: Pick<KnownTeam, 'team_uid'>): void {

@@ -85,6 +85,10 @@ export function useLogin(root: MainRoot, focus: (field: LoginField) => void) {
     const { password: _, token: __, ...asked } = login.loginObj
     const reply = heard(await root.loginAuthType(asked))
     if (!reply) return
+    if (reply.error) {
+      login.failed = true
+      return tell(root.$toaster.response(reply))
+    }
     checkedEmail = asked.email
     const isForced = !!root.$persist.getItem('FORCE_EMAIL_PASSWORD_LOGIN')
     login.authType = isForced ? 'password-login' : (reply.type ?? 'unknown')
@@ -156,7 +160,7 @@ export function useLogin(root: MainRoot, focus: (field: LoginField) => void) {
     await whileSending(async () => {
       const isFirst = !login.authType
       if (isFirst || loginObj.email !== checkedEmail) await checkAddress()
-      if (!isFirst && login.authType === 'password-login' && !login.unanswered) await signIn()
+      if (!isFirst && login.authType === 'password-login' && !login.failed) await signIn()
     })
   }
 
@@ -182,7 +186,7 @@ export function useLogin(root: MainRoot, focus: (field: LoginField) => void) {
     }
     if (isAskingForReset) return
     isAskingForReset = true
-    const reply = await root.requestResetPassword({ ...login.loginObj }).catch((refusal: unknown) => refusal)
+    const reply = await root.requestResetPassword({ ...login.loginObj })
     isAskingForReset = false
     tell(root.$toaster.response(reply))
   }

@@ -1,6 +1,7 @@
 import { getCurrentInstance } from 'vue'
 import { useI18n } from '@/core/region'
 import type { MainRoot } from '@/core/root'
+import type { SignInReply } from '@/core/store/sign-in'
 import { processHtmlTags } from '@/core/text'
 import { signInMeta } from '../sign-in-meta'
 import type { Login } from './login'
@@ -8,9 +9,15 @@ import { pause } from './login'
 
 /** Signing in with what a provider of single sign-on has sent back in the address of the page. */
 export function useSingleSignOn(root: MainRoot, { login, whileSending, reset }: Login) {
-  async function signInWith(signIn: () => Promise<unknown>) {
+  async function signInWith(signIn: () => Promise<SignInReply | undefined>) {
     Object.assign(login, { authType: 'sso-login', isReturning: true })
-    await whileSending(signIn)
+    await whileSending(async () => {
+      const reply = await signIn()
+      // A refusal also leads to the page's bare address, and that closes whatever is open.
+      await pause(0)
+      // An identity without an account gets one now.
+      if (!login.ssoLoginObj) root.succeeded(reply)
+    })
     if (!root.userObj.token && !login.ssoLoginObj) reset()
   }
 
@@ -28,9 +35,8 @@ export function useSingleSignOn(root: MainRoot, { login, whileSending, reset }: 
     login.ssoLoginObj = identity
     root.loading('login-sso', true)
     const reply = await root.registerUserSSO(identity)
-    // There is no reply either when the page is about to leave for the provider.
-    if (reply) await root.loginUserSSO(identity)
-    else await pause(2000)
+    if (!reply) await pause(2000)
+    else if (!reply.error) await root.loginUserSSO(identity)
     root.loading('login-sso', false)
     if (root.userObj.token) return
     root.$toaster.error(

@@ -17,10 +17,11 @@ export const isPinnedTeam = (root: MainRoot, { team_uid }: KnownTeam) =>
   !root.userAttr.unpinnedTeams?.includes(team_uid)
 
 /** Pinned teams stay in the menu while nothing calls for attention. */
-export function pinTeam(root: MainRoot, team: KnownTeam, isPinned: boolean): void {
+export async function pinTeam(root: MainRoot, team: KnownTeam, isPinned: boolean) {
   if (isPinned === isPinnedTeam(root, team)) return
   const others = (root.userAttr.unpinnedTeams ?? []).filter((uid) => uid !== team.team_uid)
-  void root.userAttrAdd('unpinnedTeams', isPinned ? others : [...others, team.team_uid])
+  const unpinned = isPinned ? others : [...others, team.team_uid]
+  root.succeeded(await root.userAttrAdd('unpinnedTeams', unpinned))
 }
 
 /** The user's teams as the menu lists them: by organisation, or in focus mode the teams alone. */

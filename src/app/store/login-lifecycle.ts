@@ -64,7 +64,7 @@ async function handleLoginFailure(root: MainRoot, { data }: SignInReply) {
         'Reactivate Account?',
         'The user account you are logging in with is currently deactivated. Would you like to reactivate the account and login?',
       )
-      .yes(() => root.reactivateUser())
+      .yes(async () => root.succeeded(await root.reactivateUser()))
       .no(() => root.postUserLogout('handleLoginFailure'))
   }
 }

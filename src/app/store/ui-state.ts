@@ -1,4 +1,5 @@
 import type { RouteLocationNormalized } from 'vue-router'
+import type { Envelope } from '@/core/protocol'
 import type { MainRoot } from '@/core/root'
 import { rootMixin } from '@/core/root-mixin'
 import type { FilterPillsStore } from '@/lists/filter-pills'
@@ -30,9 +31,9 @@ interface FrameStore {
   globalSearchMode: GlobalSearchMode | null
 
   promptMSTeamsPermissionsIndicator(milliseconds?: number): void
-  pinMsgGroup(group_uid: string): Promise<void>
+  pinMsgGroup(group_uid: string): Promise<Envelope>
   /** Also called when a pinned conversation is archived or left. */
-  unpinMsgGroup(group_uid: string): Promise<void>
+  unpinMsgGroup(group_uid: string): Promise<Envelope>
 }
 
 /** What the main app's frame remembers beyond single screens. */
@@ -65,13 +66,13 @@ function setupGlobalDisplays(root: MainRoot) {
   update(root.$route)
 }
 
-async function setPinnedGroups(root: MainRoot, group_uid: string, pinned: string[]) {
-  const stored = pinned.length
+function setPinnedGroups(root: MainRoot, group_uid: string, pinned: string[]) {
+  const reply = pinned.length
     ? root.userAttrAdd('pinnedMsgGroups', pinned)
     : root.userAttrRemove('pinnedMsgGroups')
   const group = root.myChatGroups.find((known) => known.group_uid === group_uid)
   if (group) root.pushChatGroup(group)
-  await stored
+  return reply
 }
 
 export const rootUiStateMixin = rootMixin<FrameStore, MainRoot>()({
@@ -97,7 +98,8 @@ export const rootUiStateMixin = rootMixin<FrameStore, MainRoot>()({
       },
       set(isOn) {
         if (!this.canFocusMode || isOn === this.focusMode) return
-        void (isOn ? this.userAttrAdd('focusMode', true) : this.userAttrRemove('focusMode'))
+        const reply = isOn ? this.userAttrAdd('focusMode', true) : this.userAttrRemove('focusMode')
+        void reply.then((answer) => this.succeeded(answer))
       },
     },
 
@@ -134,17 +136,15 @@ export const rootUiStateMixin = rootMixin<FrameStore, MainRoot>()({
 
     async pinMsgGroup(group_uid) {
       const pinned = this.userAttr.pinnedMsgGroups ?? []
-      if (!pinned.includes(group_uid)) await setPinnedGroups(this, group_uid, [...pinned, group_uid])
+      if (pinned.includes(group_uid)) return {}
+      return setPinnedGroups(this, group_uid, [...pinned, group_uid])
     },
 
     async unpinMsgGroup(group_uid) {
       const pinned = this.userAttr.pinnedMsgGroups ?? []
-      if (!pinned.includes(group_uid)) return
-      await setPinnedGroups(
-        this,
-        group_uid,
-        pinned.filter((uid) => uid !== group_uid),
-      )
+      if (!pinned.includes(group_uid)) return {}
+      const others = pinned.filter((uid) => uid !== group_uid)
+      return setPinnedGroups(this, group_uid, others)
     },
   },
 })

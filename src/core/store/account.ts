@@ -1,15 +1,14 @@
-import { accepted, askServer, errorOf, sorry } from '../http'
+import { httpApi } from '../http'
 import type { DataOf, Envelope, ReplyOf } from '../protocol'
 import type { UserLocation, UserSession } from '../records/own-user'
 import { rootMixin } from '../root-mixin'
 
-/** What a guest who becomes a member has told us already, or why the code is refused. */
+/** What a guest who becomes a member has told us already. */
 export interface GuestUpgrade {
   email?: string
   guestEmail?: string
   first_name?: string
   last_name?: string
-  error?: string
 }
 
 /** What people do to their own account. */
@@ -22,8 +21,7 @@ export interface AccountStore {
   userLocationPrimary(location: UserLocation): Promise<Envelope>
   /** The picture as a data URL. */
   userAvatar(image: string): Promise<Envelope>
-  /** Rejects when the request fails. */
-  userSessions(): Promise<(UserSession & { isCurrentSession: boolean })[]>
+  userSessions(): Promise<Envelope<(UserSession & { isCurrentSession: boolean })[]>>
   expireUserSessions(tokens: string | string[]): Promise<Envelope>
   userMFADevice(): Promise<ReplyOf<'user-mfa-device'>>
   userCreateMFADevice(
@@ -35,10 +33,10 @@ export interface AccountStore {
   userActivateMFADevice(token: string): Promise<Envelope>
   userRemoveMFADevice(token?: string): Promise<Envelope>
   userSendMFAToken(): Promise<Envelope>
-  /** Markup of the picture that an authenticator app scans. Rejects when the request fails. */
-  userMFAQRCode(): Promise<string>
+  /** Markup of the picture that an authenticator app scans. */
+  userMFAQRCode(): Promise<Envelope<string>>
   qeLog(entry: DataOf<'qe-log'>): Promise<Envelope>
-  guestValidateUpgrade(code: string): Promise<GuestUpgrade>
+  guestValidateUpgrade(code: string): Promise<Envelope<GuestUpgrade>>
 }
 
 export const _account = rootMixin<AccountStore>()({
@@ -66,12 +64,10 @@ export const _account = rootMixin<AccountStore>()({
     },
 
     async userSessions() {
-      const sessions = accepted(await this.wsApi('my-sessions')).data ?? []
+      const { data, ...reply } = await this.wsApi('my-sessions')
       const own = this.userObj.token ?? ''
-      return sessions.map((session) => {
-        const { token } = session
-        return { ...session, isCurrentSession: token === own || (token.length > 12 && own.startsWith(token)) }
-      })
+      const isOwn = ({ token }: UserSession) => token === own || (token.length > 12 && own.startsWith(token))
+      return { ...reply, data: data?.map((session) => ({ ...session, isCurrentSession: isOwn(session) })) }
     },
     expireUserSessions(tokens) {
       return this.wsApi('expire-sessions', [tokens].flat())
@@ -95,24 +91,16 @@ export const _account = rootMixin<AccountStore>()({
     userSendMFAToken() {
       return this.wsApi('user-send-mfa-token')
     },
-    async userMFAQRCode() {
-      return accepted(await this.wsApi('user-mfa-qr-code')).data ?? ''
+    userMFAQRCode() {
+      return this.wsApi('user-mfa-qr-code')
     },
 
     qeLog(entry) {
       return this.wsApi('qe-log', entry)
     },
 
-    async guestValidateUpgrade(code) {
-      try {
-        const url = `${this.config.apiHost}/api/guest-validate-upgrade/${encodeURIComponent(code)}`
-        const { ok, body } = await askServer<Envelope<GuestUpgrade>>(url)
-        return accepted(body, ok).data ?? { error: sorry }
-      } catch (failure) {
-        const error = errorOf(failure)
-        console.warn('The invitation is not valid:', error)
-        return { error }
-      }
+    guestValidateUpgrade(code) {
+      return httpApi(`${this.config.apiHost}/api/guest-validate-upgrade/${encodeURIComponent(code)}`)
     },
   },
 })

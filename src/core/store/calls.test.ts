@@ -78,8 +78,3 @@ it('wakes no view when a reconnect brings the same calls', async () => {
   await nextTick()
   expect(woken).not.toHaveBeenCalled()
 })
-
-it('fails to join with the reason that the server gives', async () => {
-  const { root } = setUp({ 'rtc-join-call': { error: 'The call is full' } })
-  await expect(root.rtcJoinCall('a')).rejects.toThrow('The call is full')
-})

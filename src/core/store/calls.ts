@@ -5,7 +5,6 @@ import { CallObjs } from '../records/calls'
 import type { KnownUser } from '../records/people'
 import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
-import { orFail } from './or-fail'
 
 /** A call with the own member entry, which is missing when the user is not part of it. */
 export interface MyCall extends CallObj {
@@ -45,10 +44,9 @@ export interface CallsStore extends PushHandlers<CallPushes> {
     uid: string,
     caseType?: NewCall['caseType'],
   ): Promise<ReplyOf<'rtc-start-call'>>
-  /** Fails with the server's error. */
-  rtcJoinCall(callUid: string): Promise<Partial<CallObj> | undefined>
-  /** The meeting token for the call's video room; fails with the server's error. */
-  rtcDailyRoomToken(callUid: string): Promise<string | undefined>
+  rtcJoinCall(callUid: string): Promise<ReplyOf<'rtc-join-call'>>
+  /** The answer holds the meeting `token` for the call's video room. */
+  rtcDailyRoomToken(callUid: string): Promise<ReplyOf<'rtc-daily-room-token'>>
   rtcLeaveCall(callUid: string): void
   rtcDeclineCall(callUid: string): void
   rtcKillDailyInstances(callUid?: string): void
@@ -112,13 +110,12 @@ export const _rtc = rootMixin<CallsStore>()({
       return this.wsApi('rtc-start-call', { callType, uid, caseType })
     },
 
-    async rtcJoinCall(callUid) {
-      const { buildInfo } = this
-      return orFail(await this.wsApi('rtc-join-call', { callUid, buildInfo })).data
+    rtcJoinCall(callUid) {
+      return this.wsApi('rtc-join-call', { callUid, buildInfo: this.buildInfo })
     },
 
-    async rtcDailyRoomToken(callUid) {
-      return orFail(await this.wsApi('rtc-daily-room-token', { callUid })).token
+    rtcDailyRoomToken(callUid) {
+      return this.wsApi('rtc-daily-room-token', { callUid })
     },
 
     rtcLeaveCall(callUid) {

@@ -263,16 +263,6 @@ it('brings a hidden conversation back before it is opened, also one that is not 
   expect(sentData('group-chat-unhide')).toEqual([{ group_uid: 'a' }])
 })
 
-it('fails where the screen must know of a refusal', async () => {
-  const refused = { error: 'Refused' }
-  const { root } = setUp({
-    'create-chat': refused,
-    'my-chat-groups-for-members': refused,
-  })
-  await expect(root.newChatGroup([])).rejects.toThrow('Refused')
-  await expect(root.fetchMyExistingChatGroupsForMembers([])).rejects.toThrow('Refused')
-})
-
 it('empties the text of a message only when all of its media are deleted', async () => {
   const { root, sentData } = setUp({ 'edit-chat-message': {} })
   const media = [{ file_uid: 'x', deleted: true }]

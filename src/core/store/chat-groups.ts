@@ -12,7 +12,6 @@ import { rootMixin } from '../root-mixin'
 import { arrangeGroups } from './chat-lists'
 import { interruptThread } from './chat-messages'
 import { groupLookUp } from './group-look-up'
-import { orFail } from './or-fail'
 
 interface PageOptions {
   forceFetch?: boolean
@@ -34,20 +33,20 @@ export interface ChatGroupsStore extends PushHandlers<GroupPushes> {
   getMyChatGroups(query: ChatGroupsQuery, options?: PageOptions): Promise<Page<ChatGroupCursor>>
   getMyMessageGroups(query: ChatGroupsQuery, options?: PageOptions): Promise<Page<ChatGroupCursor>>
   getMyCaseGroups(query: ChatGroupsQuery, options?: PageOptions): Promise<Page<ChatGroupCursor>>
-  /** The uids of the user's conversations with exactly these people. Fails when the server refuses. */
-  fetchMyExistingChatGroupsForMembers(members: string[]): Promise<string[]>
+  /** The uids of the user's conversations with exactly these people, which are stored. */
+  fetchMyExistingChatGroupsForMembers(members: string[]): Promise<Envelope<string[]>>
   _chatRemoveGroup(group_uid: string): void
 
-  /** Opens the conversation with these people. Fails when the server refuses. */
+  /** Opens the conversation with these people. */
   newChatGroup(members: string[]): Promise<ReplyOf<'create-chat'>>
-  setupSoloChat(): Promise<Envelope | undefined>
+  setupSoloChat(): Promise<Envelope>
   chatGroupAddMember(payload: DataOf<'chat-group-add-member'>): Promise<Envelope>
   chatGroupRemoveMember(payload: DataOf<'chat-group-remove-member'>): Promise<Envelope>
   chatGroupMeta(payload: DataOf<'chat-group-meta'>): Promise<Envelope>
   chatGroupLock(payload: DataOf<'chat-group-lock'>): Promise<Envelope>
   groupChatHide(payload: DataOf<'group-chat-hide'>): Promise<Envelope>
   groupApprove(payload: DataOf<'group-approve'>): Promise<Envelope>
-  ifChatHiddenUnhide(group_uid: string): Promise<void>
+  ifChatHiddenUnhide(group_uid: string): Promise<Envelope>
   groupPin(group_uid: string): Promise<Envelope>
   groupUnpin(group_uid: string): Promise<Envelope>
 
@@ -235,9 +234,9 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
     },
 
     async fetchMyExistingChatGroupsForMembers(members) {
-      const { data = [] } = orFail(await this.wsApi('my-chat-groups-for-members', { members }))
-      this.pushChatGroup(data)
-      return data.map((group) => group.group_uid!)
+      const { data, ...reply } = await this.wsApi('my-chat-groups-for-members', { members })
+      if (data) this.pushChatGroup(data)
+      return { ...reply, data: data?.map((group) => group.group_uid!) }
     },
 
     _chatRemoveGroup(group_uid) {
@@ -247,16 +246,13 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
     },
 
     async newChatGroup(members) {
-      const reply = orFail(await this.wsApi('create-chat', members))
+      const reply = await this.wsApi('create-chat', members)
       if (reply.data) void this.ifChatHiddenUnhide(reply.data.group_uid)
       return reply
     },
 
-    async setupSoloChat() {
-      const reply = await this.wsApi('solo-chat-group')
-      if (!reply.error) return reply
-      console.warn('The private notes could not be set up:', reply.error)
-      return undefined
+    setupSoloChat() {
+      return this.wsApi('solo-chat-group')
     },
 
     chatGroupAddMember(payload) {
@@ -281,7 +277,7 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
     async ifChatHiddenUnhide(group_uid) {
       const group = ChatThreadGroups(this.chatThreadGroupsStore).get(group_uid, true)
       if (!group.date_created) await groupLookUp(this).load([group_uid], true)
-      if (group._myHidden) void this.wsApi('group-chat-unhide', { group_uid })
+      return group._myHidden ? this.wsApi('group-chat-unhide', { group_uid }) : {}
     },
 
     groupPin(group_uid) {

@@ -59,7 +59,7 @@ it('is loaded by the first view that reads it, and not again when there are none
 })
 
 it('removes an integration only when the server has', async () => {
-  const { root, answers, sentData, toasts } = testRoot({
+  const { root, answers, sentData } = testRoot({
     slices: [_integrations],
     answers: { 'my-integrations': { data: [record('a')] }, 'change-integration': { error: 'In use' } },
   })
@@ -67,12 +67,11 @@ it('removes an integration only when the server has', async () => {
   await vi.advanceTimersByTimeAsync(500)
 
   const [mine] = root.myIntegrations
-  expect(await root.removeIntegration(mine!)).toBe(false)
-  expect(toasts).toEqual([['response', 'In use']])
+  expect(await root.removeIntegration(mine!)).toEqual({ error: 'In use' })
   expect(root.myIntegrations).toHaveLength(1)
 
   answers['change-integration'] = { data: record('a') }
-  expect(await root.removeIntegration(mine!)).toBe(true)
+  await root.removeIntegration(mine!)
   expect(root.myIntegrationsStore).toEqual([])
   expect(sentData('change-integration')[0]).toMatchObject({ int_key: 'a', alias: 'a', expired: true })
 })

@@ -32,10 +32,8 @@ export interface IntegrationsStore {
   getMyIntegrations(only?: string[]): Promise<Integration[] | undefined>
   newIntegration(form: IntegrationForm): Promise<Envelope<Integration>>
   changeIntegration(change: IntegrationChange): Promise<Envelope<Integration>>
-  /** Whether it succeeded; otherwise the error is shown. */
-  changeIntegrationStatus(status: { int_key: string; disabled: boolean }): Promise<boolean>
-  /** Whether it succeeded; otherwise the error is shown. */
-  removeIntegration(integration: MyIntegration): Promise<boolean>
+  changeIntegrationStatus(status: { int_key: string; disabled: boolean }): Promise<Envelope>
+  removeIntegration(integration: MyIntegration): Promise<Envelope>
 }
 
 const catalogue: IntegrationProduct[] = [
@@ -155,14 +153,13 @@ export const _integrations = rootMixin<IntegrationsStore>()({
     async changeIntegrationStatus(status) {
       const reply = await this.wsApi('change-integration-status', status)
       if (reply.data) store(this, reply.data)
-      return this.succeeded(reply)
+      return reply
     },
 
     async removeIntegration({ integration: _product, ...record }) {
       const reply = await this.wsApi('change-integration', { ...record, expired: true })
-      const removed = this.succeeded(reply)
-      if (removed) Integrations(this.myIntegrationsStore).remove(record.int_key)
-      return removed
+      if (!reply.error) Integrations(this.myIntegrationsStore).remove(record.int_key)
+      return reply
     },
   },
 })

@@ -69,10 +69,13 @@ describe('membership', () => {
 
   it('sends lists, and nothing without organisations or people', async () => {
     const { root, sent } = setUp()
-    await expect(root.orgChangeLevel({ org_uids: [], level: 'MEMBER' })).rejects.toThrow('Missing parameter')
-    await expect(root.orgSendInvite('harbourside', [])).rejects.toThrow('Missing parameter')
-    await expect(root.orgRemoveMember('harbourside', '')).rejects.toThrow('Missing parameter')
-    await expect(root.orgRequestJoinAccept('harbourside', '')).rejects.toThrow('Missing parameter')
+    for (const reply of [
+      root.orgChangeLevel({ org_uids: [], level: 'MEMBER' }),
+      root.orgSendInvite('harbourside', []),
+      root.orgRemoveMember('harbourside', ''),
+      root.orgRequestJoinAccept('harbourside', ''),
+    ])
+      expect(await reply).toEqual({ error: 'Missing parameter' })
     expect(sent).toEqual([])
 
     await root.orgChangeLevel({ org_uids: 'harbourside', user_uid: 'tom', level: 'MEMBER' })

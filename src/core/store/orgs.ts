@@ -1,10 +1,11 @@
-import { accepted, askServer } from '../http'
+import { httpApi } from '../http'
 import { LookUp } from '../look-up'
 import { perRoot } from '../per-root'
 import type { DataOf, Envelope, PushHandlers, ReplyOf } from '../protocol'
 import type { OrgForm, OrgLevelChange, OrgPushes, OrgRecord, OrgTeamsQuery } from '../protocol/orgs'
 import type { KnownOrg } from '../records/orgs'
 import { approvesAddress, KnownOrgs } from '../records/orgs'
+import { refuseWithout } from '../refusal'
 import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
 import type { OrgPatientsStore } from './org-patients'
@@ -46,9 +47,9 @@ interface OrgRecordsStore extends PushHandlers<MembershipPushes> {
   knownOrg(org_uid: string, force?: boolean): KnownOrg
   getKnownOrgs(uids: string[]): Promise<void>
   getMyOrgs(): Promise<void>
-  getOrgTeams(org_uid: string, params?: OrgTeamsQuery): Promise<ReplyOf<'org-teams'>['data']>
+  getOrgTeams(org_uid: string, params?: OrgTeamsQuery): Promise<ReplyOf<'org-teams'>>
   suggestedOrgs(payload?: object): Promise<KnownOrg[]>
-  getOrgSSODetails(org_uid: string): Promise<unknown>
+  getOrgSSODetails(org_uid: string): Promise<Envelope>
 
   orgCreate(form: OrgForm): Promise<ReplyOf<'org-create'>>
   orgUpdate(form: DataOf<'org-update'>): Promise<Envelope>
@@ -70,7 +71,7 @@ interface OrgRecordsStore extends PushHandlers<MembershipPushes> {
   ): Promise<Envelope>
   orgMemberMetrics(org_uid: string): Promise<ReplyOf<'org-member-metrics'>>
 
-  /** This and the five below fail with "Missing parameter" before anything is sent. */
+  /** This and the five below are refused with "Missing parameter" before anything is sent. */
   orgChangeLevel(change: LevelChange): Promise<Envelope>
   orgRemoveMember(org_uids: OneOrMore, user_uids: OneOrMore, opts?: OrgLevelChange['opts']): Promise<Envelope>
   orgRequestJoin(org_uids: OneOrMore, context?: string): Promise<Envelope>
@@ -175,8 +176,8 @@ export const _orgs = rootMixin<OrgRecordsStore>()({
       await this.getKnownOrgs(left)
     },
 
-    async getOrgTeams(org_uid, params) {
-      return (await this.wsApi('org-teams', { org_uid, params })).data
+    getOrgTeams(org_uid, params) {
+      return this.wsApi('org-teams', { org_uid, params })
     },
 
     async suggestedOrgs(payload) {
@@ -185,15 +186,8 @@ export const _orgs = rootMixin<OrgRecordsStore>()({
       return (data ?? []).map((uid) => this.knownOrg(uid))
     },
 
-    async getOrgSSODetails(org_uid) {
-      const address = `${this.config.apiHost}/api/org-sso-details/${encodeURIComponent(org_uid)}`
-      try {
-        const { ok, body } = await askServer(address)
-        return accepted(body, ok).data
-      } catch (error) {
-        console.error('The single sign-on details could not be loaded:', error)
-        return undefined
-      }
+    getOrgSSODetails(org_uid) {
+      return httpApi(`${this.config.apiHost}/api/org-sso-details/${encodeURIComponent(org_uid)}`)
     },
 
     orgCreate(form) {
@@ -255,15 +249,13 @@ export const _orgs = rootMixin<OrgRecordsStore>()({
     },
 
     async orgChangeLevel({ org_uids, user_uids, user_uid, ...change }) {
-      if (!org_uids?.length) throw new Error('Missing parameter')
       const users = user_uids || user_uid ? [user_uids ?? [], user_uid ?? []].flat(2) : undefined
-      return this.wsApi('org-change-level', { org_uids: [org_uids].flat(), user_uids: users, ...change })
+      const payload = { org_uids: [org_uids].flat(), user_uids: users, ...change }
+      return refuseWithout(org_uids) ?? this.wsApi('org-change-level', payload)
     },
 
     async orgRemoveMember(org_uids, user_uids, opts) {
-      // Without anybody, the user would leave.
-      if (!user_uids?.length) throw new Error('Missing parameter')
-      return this.orgChangeLevel({ org_uids, user_uids, level: 'REMOVED', opts })
+      return refuseWithout(user_uids) ?? this.orgChangeLevel({ org_uids, user_uids, level: 'REMOVED', opts })
     },
 
     orgRequestJoin(org_uids, context) {
@@ -271,13 +263,13 @@ export const _orgs = rootMixin<OrgRecordsStore>()({
     },
 
     async orgRequestJoinAccept(org_uids, user_uid) {
-      if (!user_uid) throw new Error('Missing parameter')
-      return this.orgChangeLevel({ org_uids, user_uids: [user_uid], level: 'MEMBER' })
+      return (
+        refuseWithout(user_uid) ?? this.orgChangeLevel({ org_uids, user_uids: [user_uid], level: 'MEMBER' })
+      )
     },
 
     async orgSendInvite(org_uids, user_uids) {
-      if (!user_uids?.length) throw new Error('Missing parameter')
-      return this.orgChangeLevel({ org_uids, user_uids, level: 'PENDING_INVITE' })
+      return refuseWithout(user_uids) ?? this.orgChangeLevel({ org_uids, user_uids, level: 'PENDING_INVITE' })
     },
 
     orgAcceptInvite(org_uids) {

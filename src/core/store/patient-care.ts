@@ -1,26 +1,22 @@
-import type { DataOf, Envelope, ReplyOf, RequestArguments } from '../protocol'
+import type { DataOf, ReplyOf, RequestArguments } from '../protocol'
 import type { PatientRequests } from '../protocol/patients'
 import type { PatientObj } from '../records/patients'
 import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
 import { processText } from '../text'
-import { orFail } from './or-fail'
 
-/** Sends one request and gives its answer. A refusal is shown already; the caller only looks whether there is an `error`. */
+/** Sends one request and gives its answer. */
 type Command<N extends keyof PatientRequests> = (payload: DataOf<N>) => Promise<ReplyOf<N>>
 
 /** The card itself, who may see it, referral and handover. */
 export interface PatientCareStore {
-  /** Rejects with the server's answer when it holds an error. */
   createPatient(patient: Partial<PatientObj>): Promise<ReplyOf<'create-patient'>>
-  /** Rejects with the server's answer when it holds an error. */
-  updatePatient(patient_uid: string, patientObj: Partial<PatientObj>): Promise<void>
-  /** Fails with the server's error. */
+  updatePatient(patient_uid: string, patientObj: Partial<PatientObj>): Promise<ReplyOf<'update-patient'>>
   patientChangeOrg(
     patient_uid: string,
     change: Omit<DataOf<'update-patient-org'>, 'patient_uid'>,
-  ): Promise<Envelope>
-  copyPatient(patient_uid: string): Promise<Envelope>
+  ): Promise<ReplyOf<'update-patient-org'>>
+  copyPatient(patient_uid: string): Promise<ReplyOf<'copy-patient'>>
   patientArchive: Command<'patient-archive'>
   patientRestore: Command<'patient-restore'>
 
@@ -45,10 +41,8 @@ export interface PatientCareStore {
 type CommandName = Exclude<keyof PatientRequests, 'my-patients-tags'>
 
 const command = <N extends CommandName>(name: N, prepare = (payload: DataOf<N>) => payload) =>
-  async function (this: Root, payload: DataOf<N>): Promise<ReplyOf<N>> {
-    const reply = await this.wsApi(name, ...([prepare(payload)] as unknown as RequestArguments<N>))
-    this.succeeded(reply as Envelope)
-    return reply
+  function (this: Root, payload: DataOf<N>): Promise<ReplyOf<N>> {
+    return this.wsApi(name, ...([prepare(payload)] as unknown as RequestArguments<N>))
   }
 
 const withProcessedNotes = <T extends { notes?: string | null }>(request: T): T =>
@@ -66,25 +60,20 @@ const prepareHandover = (payload: DataOf<'handover-patient'>) => ({
 
 export const _patientCare = rootMixin<PatientCareStore>()({
   methods: {
-    async createPatient(patient) {
-      const reply = await this.wsApi('create-patient', patient)
-      if (reply.error) throw reply
-      return reply
+    createPatient(patient) {
+      return this.wsApi('create-patient', patient)
     },
 
-    async updatePatient(patient_uid, patientObj) {
-      const reply = await this.wsApi('update-patient', { patient_uid, patientObj })
-      if (reply.error) throw reply
+    updatePatient(patient_uid, patientObj) {
+      return this.wsApi('update-patient', { patient_uid, patientObj })
     },
 
-    async patientChangeOrg(patient_uid, { org_uid, org_available }) {
-      return orFail(await this.wsApi('update-patient-org', { patient_uid, org_uid, org_available }))
+    patientChangeOrg(patient_uid, { org_uid, org_available }) {
+      return this.wsApi('update-patient-org', { patient_uid, org_uid, org_available })
     },
 
-    async copyPatient(patient_uid) {
-      const reply = await this.wsApi('copy-patient', { patient_uid })
-      this.succeeded(reply)
-      return reply
+    copyPatient(patient_uid) {
+      return this.wsApi('copy-patient', { patient_uid })
     },
 
     patientArchive: command('patient-archive'),

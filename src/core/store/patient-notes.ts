@@ -3,24 +3,23 @@ import type { FileObj } from '../records/files'
 import type { AttachedMedia } from '../records/messages'
 import type { PatientLog, PatientObj } from '../records/patients'
 import { PatientObjs } from '../records/patients'
+import { refuseWithout } from '../refusal'
 import { rootMixin } from '../root-mixin'
 import { nextSendKey } from '../send-key'
 import { processText } from '../text'
-import { orFail } from './or-fail'
 
-/** Notes, activity and files on a patient's card. Refusals are shown. */
+/** Notes, activity and files on a patient's card. */
 export interface PatientNotesStore {
   /**
    * The note stands in the patient's `logs` at once, pending until the server has it and `failed` when
-   * it was refused; with the same key it is sent again. Gives the stored note, or nothing after a failure.
+   * it was refused; with the same key it is sent again.
    */
-  addPatientNote(patient_uid: string, note: string, key?: number): Promise<PatientLog | undefined>
-  /** Fails with the server's error. */
+  addPatientNote(patient_uid: string, note: string, key?: number): Promise<Envelope<PatientLog>>
   editPatientNote(patient_uid: string, log_id: number, body: PatientLog['body']): Promise<Envelope>
   /** Sends the first of the files. */
-  addPatientVoiceNote(patient_uid: string, files: Partial<FileObj>[]): Promise<void>
+  addPatientVoiceNote(patient_uid: string, files: Partial<FileObj>[]): Promise<Envelope>
   getPatientLogs(payload: DataOf<'get-patient-logs'>): Promise<ReplyOf<'get-patient-logs'>>
-  addMediaPatient(patient_uid: string, media: AttachedMedia): Promise<void>
+  addMediaPatient(patient_uid: string, media: AttachedMedia): Promise<Envelope>
   removePatientMedia(payload: DataOf<'remove-patient-media'>): Promise<Envelope>
 }
 
@@ -57,42 +56,35 @@ export const _patientNotes = rootMixin<PatientNotesStore>()({
         pending: true,
       }
       const earlier = patient.logs.find((log) => isSameNote(log, pending))
-      if (earlier && !earlier.failed) return undefined
+      if (earlier && !earlier.failed) return { data: earlier }
       putNote(patient, pending)
 
-      const { data, error } = await this.wsApi('add-patient-note', { patient_uid, note, key })
+      const reply = await this.wsApi('add-patient-note', { patient_uid, note, key })
       // The stored copy may be there already; then nothing depends on the answer, which may be lost.
       const stored = patient.logs.find((log) => !log.pending && isSameNote(log, pending))
-      if (stored) return stored
-      if (data) putNote(patient, { ...data, key })
-      else {
-        console.warn('The note was not taken:', error)
-        putNote(patient, { ...pending, failed: true })
-      }
-      return data
+      if (stored) return { data: stored }
+      putNote(patient, reply.data ? { ...reply.data, key } : { ...pending, failed: true })
+      return reply
     },
 
-    async editPatientNote(patient_uid, log_id, body) {
-      return orFail(await this.wsApi('edit-patient-note', { patient_uid, log_id, body }))
+    editPatientNote(patient_uid, log_id, body) {
+      return this.wsApi('edit-patient-note', { patient_uid, log_id, body })
     },
 
-    async addPatientVoiceNote(patient_uid, files) {
-      const [media] = files
-      if (media) this.succeeded(await this.wsApi('add-patient-voice-note', { patient_uid, media }))
+    async addPatientVoiceNote(patient_uid, [media]) {
+      return refuseWithout(media) ?? this.wsApi('add-patient-voice-note', { patient_uid, media: media! })
     },
 
     getPatientLogs(payload) {
       return this.wsApi('get-patient-logs', payload)
     },
 
-    async addMediaPatient(patientUid, media) {
-      this.succeeded(await this.wsApi('add-patient-media', { patientUid, media }))
+    addMediaPatient(patientUid, media) {
+      return this.wsApi('add-patient-media', { patientUid, media })
     },
 
-    async removePatientMedia(payload) {
-      const reply = await this.wsApi('remove-patient-media', payload)
-      this.succeeded(reply)
-      return reply
+    removePatientMedia(payload) {
+      return this.wsApi('remove-patient-media', payload)
     },
   },
 })

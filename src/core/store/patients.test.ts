@@ -230,7 +230,7 @@ describe('notes', () => {
       return { data: { ...stored, key } }
     }
     expect(logs).toEqual([])
-    expect(await root.addPatientNote('harold', '<5')).toMatchObject({ log_id: 51 })
+    expect(await root.addPatientNote('harold', '<5')).toMatchObject({ data: { log_id: 51 } })
     expect(root.patientObjStore[0]!.logs).toEqual([{ ...stored, key: expect.any(Number) }])
   })
 
@@ -241,14 +241,14 @@ describe('notes', () => {
       push('patient-push', harold({ logs: [{ ...stored, key }] }))
       return { error: 'The connection was lost' }
     }
-    expect(await root.addPatientNote('harold', '<5')).toMatchObject({ log_id: 51 })
+    expect(await root.addPatientNote('harold', '<5')).toMatchObject({ data: { log_id: 51 } })
     expect(root.patientObjStore[0]!.logs).toEqual([{ ...stored, key: expect.any(Number) }])
   })
 
   it('keeps a refused note, to be sent again under its key', async () => {
     const { root, push, answers, sentData } = setUp()
     push('patient-push', harold({ logs: [] }))
-    expect(await root.addPatientNote('harold', 'one')).toBeUndefined()
+    expect(await root.addPatientNote('harold', 'one')).toMatchObject({ error: expect.any(String) })
     await root.addPatientNote('harold', 'two')
     const notes = () => root.patientObjStore[0]!.logs
     expect(notes()).toMatchObject([{ failed: true }, { failed: true }])
@@ -280,17 +280,16 @@ it('forgets a tag only when no other patient carries it', () => {
   expect(root.knownPatientTags).toEqual(['My Interesting Cases', 'Review Later', 'bed'])
 })
 
-it('shows why a command was refused, and sends notes as everybody will read them', async () => {
-  const { root, toasts, sentData } = setUp({ 'accept-refer-patient': { error: 'No longer open' } })
-  expect(await root.acceptReferPatient({ patient_uid: 'harold' })).toMatchObject({ error: 'No longer open' })
-  await root.addMediaPatient('harold', { files: [] })
-  await root.addPatientVoiceNote('harold', [{ file_uid: 'note' }])
-  expect(toasts.map(([, text]) => text)).toEqual([
-    'No longer open',
-    'unexpected add-patient-media',
-    'unexpected add-patient-voice-note',
-  ])
+it('asks the server for the tags when it refuses to delete one', async () => {
+  const { root } = setUp({ 'my-patients-tags': ['bed'] })
+  root.myPatientsTags = ['bed']
+  await root.patientsDeleteTag({ tag: 'bed' })
+  await vi.advanceTimersByTimeAsync(0)
+  expect(root.myPatientsTags).toEqual(['bed'])
+})
 
+it('sends notes as everybody will read them', async () => {
+  const { root, sentData } = setUp()
   const handoverObj = { user_uid: 'tom', notes: 'SpO₂ <90', priority: 'HIGH' } as const
   await root.handoverPatient({ patient_uid: 'harold', handoverObj })
   expect(sentData('handover-patient')[0]!.handoverObj.notes).toBe('SpO₂ &lt;90')

@@ -53,7 +53,7 @@ interface PatientRecordsStore extends PushHandlers<PatientPushes> {
   /** Joins the marks of 500 ms. */
   markPatientRead(patient_uid: string, readType: PatientReadType): void
   markPatientsRead(patient_uids: string[], readType?: PatientReadType): Promise<Envelope>
-  /** Of these three, refusals are shown. */
+  /** These three change the list of tags at once. */
   patientAddTag(tagging: { tag: string; patient_uid: string }): Promise<Envelope>
   patientRemoveTag(tagging: { tag: string; patient_uid: string }): Promise<Envelope>
   patientsDeleteTag(payload: { tag: string }): Promise<Envelope>
@@ -140,9 +140,10 @@ const lookUp = perRoot(
   (root) => root.patientObjStore,
 )
 
-async function showRefusal(root: Root, request: Promise<Envelope>): Promise<Envelope> {
+/** The list of tags has changed already: after a refusal only the server knows what is in it. */
+async function orReloadTags(root: Root, request: Promise<Envelope>): Promise<Envelope> {
   const reply = await request
-  root.succeeded(reply)
+  if (reply.error) void root.getMyPatientsTags()
   return reply
 }
 
@@ -268,7 +269,7 @@ export const _patients = rootMixin<PatientRecordsStore>()({
 
     patientAddTag(tagging) {
       if (!this.myPatientsTags.includes(tagging.tag)) this.myPatientsTags.push(tagging.tag)
-      return showRefusal(this, this.wsApi('patient-add-tag', tagging))
+      return orReloadTags(this, this.wsApi('patient-add-tag', tagging))
     },
 
     patientRemoveTag(tagging) {
@@ -276,12 +277,12 @@ export const _patients = rootMixin<PatientRecordsStore>()({
         (entry) => entry.patient_uid !== tagging.patient_uid && entry.tags.includes(tagging.tag),
       )
       if (!usedElsewhere) this.myPatientsTags = this.myPatientsTags.filter((tag) => tag !== tagging.tag)
-      return showRefusal(this, this.wsApi('patient-remove-tag', tagging))
+      return orReloadTags(this, this.wsApi('patient-remove-tag', tagging))
     },
 
     patientsDeleteTag(payload) {
       this.myPatientsTags = this.myPatientsTags.filter((tag) => tag !== payload.tag)
-      return showRefusal(this, this.wsApi('patients-delete-tag', payload))
+      return orReloadTags(this, this.wsApi('patients-delete-tag', payload))
     },
 
     'on-patient-push'(patients) {

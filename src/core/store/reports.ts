@@ -1,7 +1,7 @@
 import { v4 as uuid } from 'uuid'
 import type { Trace } from '../event-tracer'
 import { eventTracerBeforeEnabled, useEventTracer } from '../event-tracer'
-import { askServer, errorOf } from '../http'
+import { askServer } from '../http'
 import { rootMixin } from '../root-mixin'
 import { scrubLinks } from '../scrub'
 
@@ -64,7 +64,7 @@ export const reports = rootMixin<ReportsStore>()({
           appInfo,
         })
       } catch (failure) {
-        console.warn('Traces could not be sent:', errorOf(failure))
+        console.warn('Traces could not be sent:', (failure as Error).message)
       }
     },
   },

@@ -1,5 +1,5 @@
 import { useEventTracer } from '../event-tracer'
-import { accepted, askServer } from '../http'
+import { httpApi } from '../http'
 import type { Envelope, ReplyOf, RequestArguments, RequestName } from '../protocol'
 import type {
   EntityContext,
@@ -11,19 +11,20 @@ import type {
   SearchQuery,
 } from '../protocol/lookups'
 import { rootMixin } from '../root-mixin'
+import { withError } from '../refusal'
 import { scrubLinks } from '../scrub'
 import { lostReply } from '../socket'
 
 /** `wsApi`, the one request call of every store, and the requests that belong to no store. */
 export interface RequestsStore {
   /**
-   * Sends one request. Never throws: whoever waits gets an envelope, with `error`
-   * when the connection or the answer was lost.
+   * Sends one request. Never throws: whoever waits gets an envelope, with `error` after a refusal,
+   * also of single fields, and when the connection or the answer was lost.
    */
   wsApi<N extends RequestName>(name: N, ...args: RequestArguments<N>): Promise<ReplyOf<N>>
   /** Whether an answer is a success. Otherwise its error is shown. */
   succeeded(reply: Envelope | void): boolean
-  /** A list to choose from, also before signing in. Throws when it can't be fetched over HTTP. */
+  /** A list to choose from, also before signing in. */
   wsFetchList<L extends keyof PickLists>(list: L, query: ListQuery): Promise<Envelope<PickLists[L][]>>
 
   addMedicalLocation(location: NewMedicalLocation): Promise<ReplyOf<'add-medical-location'>>
@@ -47,7 +48,7 @@ export const requests = rootMixin<RequestsStore>()({
         trace(`yarv:send:${name}`, copy, noReply ? { noReply } : {})
         const answer = this.yarv.send(name, copy, noReply)
         if (noReply) return undefined as never
-        const reply = (await answer) ?? lostReply()
+        const reply = withError((await answer) ?? lostReply())
         trace(`yarv:response:${name}`, reply)
         return reply as never
       } catch (failure) {
@@ -57,7 +58,7 @@ export const requests = rootMixin<RequestsStore>()({
     },
 
     succeeded(reply) {
-      if (reply && !reply.error && !Object.keys(reply.errors ?? {}).length) return true
+      if (reply && !reply.error) return true
       this.$toaster.response(reply ?? lostReply())
       return false
     },
@@ -65,8 +66,7 @@ export const requests = rootMixin<RequestsStore>()({
     async wsFetchList(list, query) {
       if (this.wsConnected) return this.wsApi(list, query as never) as never
       const search = encodeURIComponent(query.searchText ?? '')
-      const { ok, body } = await askServer(`${this.config.apiHost}/api/lists/${list}?search=${search}`)
-      return accepted(body, ok) as never
+      return httpApi(`${this.config.apiHost}/api/lists/${list}?search=${search}`) as never
     },
 
     addMedicalLocation(location) {

@@ -114,11 +114,11 @@ describe('signing in', () => {
       loginUserOIDC: '/api/sso/oidc/login',
       loginUserSSO: '/api/sso/login',
     }
-    const { root, happened, toasts } = page({ [paths[call]]: reply })
-    await root[call]({ ...sso })
+    const { root, happened } = page({ [paths[call]]: reply })
+    const answer = await root[call]({ ...sso })
     expect(happened).toEqual([paths[call], ...events])
     expect(!!root.userObj.token).toBe(events[0] === 'login-success')
-    expect(toasts).toEqual(events[0] === 'login-oidc-failure' ? [['error', 'SSO Login failed.']] : [])
+    if (events[0] === 'login-oidc-failure') expect(answer?.error).toBe('SSO Login failed.')
   })
 
   it('to a deactivated account waits for its reactivation', async () => {
@@ -136,10 +136,10 @@ describe('signing in', () => {
 it.each<[Reply | undefined, error: string]>([
   [[400, { error: 'Expired', errors: { code: 'Expired' } }], 'Expired'],
   [[500, {}], 'Something went wrong.'],
-  [undefined, 'Failed to fetch'],
+  [undefined, 'The connection was lost, please try again.'],
 ])('a password is reset only by a success: %j', async (reply, error) => {
   const { root } = page(reply && { '/api/reset-password': reply })
-  await expect(root.resetPassword({})).rejects.toMatchObject({ error })
+  expect(await root.resetPassword({})).toMatchObject({ error })
   expect(root.serverStatusCheck).toHaveBeenCalled()
 })
 

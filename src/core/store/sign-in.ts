@@ -2,11 +2,13 @@ import { v4 as uuid } from 'uuid'
 import { useEventTracer } from '../event-tracer'
 import { useFetchByAppType } from '../fetch-by-app-type'
 import type { Answer } from '../http'
-import { accepted, askServer, errorOf, jsonHeaders, sorry } from '../http'
+import { askServer, httpApi, jsonHeaders } from '../http'
 import type { Envelope } from '../protocol'
 import type { OwnUser } from '../records/own-user'
+import { sorry, withError } from '../refusal'
 import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
+import { lostReply } from '../socket'
 import { readStoredSession } from '../stored-session'
 import type { ReportsStore } from './reports'
 import { reports } from './reports'
@@ -40,14 +42,15 @@ interface AccessStore {
   /** The last sign-in to a deactivated account, kept for its reactivation. */
   _keepLastLoginFail: SignInReply | null
 
-  /** Throws the server's answer when it refuses. */
   registerUser(form: Form): Promise<Envelope>
+  /** This and the three below give nothing when the server does not answer. */
   loginAuthType(
     form: Form,
   ): Promise<(Envelope & { type?: 'password-login' | 'sso-login'; ssoLink?: string }) | undefined>
   loginUser(form: Form): Promise<SignInReply | undefined>
   loginUserOIDC(form: Form): Promise<SignInReply | undefined>
   loginUserSSO(form: Form): Promise<SignInReply | undefined>
+  /** Nothing when the page leaves for the provider. */
   registerUserSSO(form: Form): Promise<Envelope | undefined>
   /** Ends the session that this browser holds and gives the form its device id. */
   _preLoginUser(form: Form): Promise<void>
@@ -58,10 +61,10 @@ interface AccessStore {
   validateEmail(code: string): Promise<Envelope<{ user_uid?: string }>>
   changeEmailConfirm(code: string): Promise<Envelope<{ user_uid?: string }>>
   /** The country of an organisation that people may register with directly. */
-  getDirectRegoCountry(org_uid: string): Promise<string | undefined>
-  appVersions(): Promise<{ ios?: AppVersion; android?: AppVersion } | undefined>
+  getDirectRegoCountry(org_uid: string): Promise<Envelope<string>>
+  appVersions(): Promise<Envelope & { ios?: AppVersion; android?: AppVersion }>
 
-  reactivateUser(): Promise<void>
+  reactivateUser(): Promise<Envelope>
   deactivateUser(): Promise<Envelope>
   resendEmailConfirm(): Promise<Envelope>
   /** Signs out on the server, as far as it can be reached, and then here. */
@@ -78,18 +81,11 @@ interface AccessStore {
 /** How long signing out waits for the server. */
 const logoutPatience = 3000
 
-/** What a refused form shows: the server's answer, or any other failure in its own words. */
-const refusal = (failure: unknown): Envelope =>
-  failure instanceof Error ? { error: failure.message || sorry } : (failure as Envelope)
-
-/** Only the server's own words are shown. */
-const plainRefusal = (failure: unknown): Envelope => ({
-  error: failure instanceof Error ? sorry : errorOf(failure),
-})
-
-const post = async <T extends Envelope>(root: Root, path: string, data: unknown): Promise<T> => {
-  const { ok, body } = await askServer<T>(root.config.apiHost + path, data)
-  return accepted(body, ok)
+async function post<T extends Envelope>(root: Root, path: string, data: unknown): Promise<T> {
+  const reply = await httpApi<T>(root.config.apiHost + path, data)
+  // The server may be in maintenance.
+  if (reply.error) void root.serverStatusCheck()
+  return reply
 }
 
 const postByAppType = <T>(root: Root, path: string, data: unknown) =>
@@ -112,7 +108,7 @@ const storedFile = async (root: Root, path: string): Promise<Blob> => {
 /** A failed sign-in may mean that the server is in maintenance. */
 const signInFailed = (root: Root, failure: unknown): undefined => {
   void root.serverStatusCheck()
-  console.warn('Signing in failed:', errorOf(failure))
+  console.warn('Signing in failed:', (failure as Error).message)
 }
 
 export const signIn = rootMixin<AccessStore>()({
@@ -121,20 +117,16 @@ export const signIn = rootMixin<AccessStore>()({
   ofUser: () => ({ _keepLastLoginFail: null }),
 
   methods: {
-    async registerUser(form) {
-      try {
-        return await post(this, '/api/register-lite', form)
-      } catch (failure) {
-        throw refusal(failure)
-      }
+    registerUser(form) {
+      return post(this, '/api/register-lite', form)
     },
 
     async loginAuthType(form) {
       try {
-        return await post(this, '/api/login-auth-check', form)
+        const { body } = await askServer(`${this.config.apiHost}/api/login-auth-check`, form)
+        return withError(body)
       } catch (failure) {
-        if (failure instanceof Error) return signInFailed(this, failure)
-        this.$toaster.error(errorOf(failure) ?? sorry)
+        return signInFailed(this, failure)
       }
     },
 
@@ -157,8 +149,8 @@ export const signIn = rootMixin<AccessStore>()({
           await this._postLoginUser({}, data)
           return data
         }
-        this.$toaster.error(data.errorMsg || 'SSO Login failed.')
         this.trigger('login-oidc-failure')
+        return { ...data, error: data.errorMsg || 'SSO Login failed.' }
       } catch (failure) {
         return signInFailed(this, failure)
       }
@@ -182,18 +174,11 @@ export const signIn = rootMixin<AccessStore>()({
     },
 
     async registerUserSSO(form) {
-      try {
-        const { data, error } = await postByAppType<Envelope & { redirectLink?: string }>(
-          this,
-          '/api/sso/register',
-          form,
-        )
-        if (error || data.error) throw error ?? data
-        if (!data.redirectLink) return data
-        window.location.href = data.redirectLink
-      } catch (failure) {
-        console.warn('Registering failed:', errorOf(failure))
-      }
+      type Reply = Envelope & { redirectLink?: string }
+      const { data, error } = await postByAppType<Reply>(this, '/api/sso/register', form)
+      if (error) return lostReply()
+      if (!data.redirectLink) return withError(data)
+      window.location.href = data.redirectLink
     },
 
     async _preLoginUser(form) {
@@ -225,66 +210,40 @@ export const signIn = rootMixin<AccessStore>()({
       }
     },
 
-    async requestResetPassword(form) {
-      try {
-        return await post(this, '/api/request-reset-password', form)
-      } catch (failure) {
-        void this.serverStatusCheck()
-        throw plainRefusal(failure)
-      }
+    requestResetPassword(form) {
+      return post(this, '/api/request-reset-password', form)
     },
 
-    async resetPassword(form) {
-      try {
-        return await post(this, '/api/reset-password', form)
-      } catch (failure) {
-        void this.serverStatusCheck()
-        throw refusal(failure)
-      }
+    resetPassword(form) {
+      return post(this, '/api/reset-password', form)
     },
 
-    async validateEmail(code) {
-      try {
-        return await post(this, '/api/confirm-email', code)
-      } catch (failure) {
-        throw plainRefusal(failure)
-      }
+    validateEmail(code) {
+      return post(this, '/api/confirm-email', code)
     },
 
-    async changeEmailConfirm(code) {
-      try {
-        return await post(this, '/api/change-email-confirm', code)
-      } catch (failure) {
-        throw plainRefusal(failure)
-      }
+    changeEmailConfirm(code) {
+      return post(this, '/api/change-email-confirm', code)
     },
 
-    async getDirectRegoCountry(org_uid) {
-      try {
-        return (await post<Envelope<string>>(this, '/api/org-country-code', { org_uid })).data
-      } catch (failure) {
-        console.warn('The country is not known:', errorOf(failure))
-      }
+    getDirectRegoCountry(org_uid) {
+      return post(this, '/api/org-country-code', { org_uid })
     },
 
-    async appVersions() {
-      try {
-        const { ok, body } = await askServer(`${this.config.apiHost}/api/app-versions`)
-        return accepted(body, ok) as object
-      } catch (failure) {
-        console.warn('The versions of the app are not known:', errorOf(failure))
-      }
+    appVersions() {
+      return httpApi(`${this.config.apiHost}/api/app-versions`)
     },
 
     async reactivateUser() {
       const user = this._keepLastLoginFail?.data
-      if (!user) return
+      if (!user) return { error: sorry }
       this._keepLastLoginFail = null
       this.setUserObj(user, 'reactivateUser')
       // Leaves when the socket is authenticated.
-      void this.wsApi('reactivate-user', false).then((reply) => this.succeeded(reply))
+      const reply = this.wsApi('reactivate-user', false)
       this.trigger('login-success')
       this.wsConnect('reactivate user')
+      return reply
     },
 
     deactivateUser() {

@@ -3,7 +3,6 @@ import type { CaseForm, ClosingNote, NewActionable } from '../protocol/cases'
 import type { Actionable, CaseRecord } from '../records/cases'
 import { Cases } from '../records/cases'
 import { rootMixin } from '../root-mixin'
-import { orFail } from './or-fail'
 
 /** What the user may do with a case, seen from the team of the route. */
 export interface CaseConditions {
@@ -38,17 +37,19 @@ export interface TeamCasesStore {
     team_uid: string,
     filters: DataOf<'team-case-metrics'>['filters'],
   ): Promise<ReplyOf<'team-case-metrics'>>
-  /** Fails when the server refuses. */
   teamCaseCreateActionable(team_uid: string, case_id: number, actionable: NewActionable): Promise<Envelope>
-  /** Fails when the server refuses. */
   teamCaseEditActionable(
     team_uid: string,
     case_id: number,
     actionable: Actionable,
     logMessage?: string,
   ): Promise<Envelope>
-  /** User uids. Fails when the server refuses. */
-  teamCaseUsersWithAccess(team_uid: string, case_id: number, org_uid?: string): Promise<string[]>
+  /** User uids. */
+  teamCaseUsersWithAccess(
+    team_uid: string,
+    case_id: number,
+    org_uid?: string,
+  ): Promise<ReplyOf<'team-case-users-with-access'>>
   /** Empty until the case has loaded, so that nothing can be done with it. */
   getCaseConditions(caseObj: CaseRecord | null | undefined, team_uid?: string | null): Partial<CaseConditions>
 }
@@ -91,18 +92,16 @@ export const _teamCases = rootMixin<TeamCasesStore>()({
       return this.wsApi('team-case-metrics', { team_uid, filters })
     },
 
-    async teamCaseCreateActionable(team_uid, case_id, actionable) {
-      return orFail(await this.wsApi('team-case-create-actionable', { team_uid, case_id, actionable }))
+    teamCaseCreateActionable(team_uid, case_id, actionable) {
+      return this.wsApi('team-case-create-actionable', { team_uid, case_id, actionable })
     },
 
-    async teamCaseEditActionable(team_uid, case_id, actionable, logMessage) {
-      const edit = { team_uid, case_id, actionable, logMessage }
-      return orFail(await this.wsApi('team-case-edit-actionable', edit))
+    teamCaseEditActionable(team_uid, case_id, actionable, logMessage) {
+      return this.wsApi('team-case-edit-actionable', { team_uid, case_id, actionable, logMessage })
     },
 
-    async teamCaseUsersWithAccess(team_uid, case_id, org_uid) {
-      const reply = await this.wsApi('team-case-users-with-access', { team_uid, case_id, org_uid })
-      return orFail(reply).data ?? []
+    teamCaseUsersWithAccess(team_uid, case_id, org_uid) {
+      return this.wsApi('team-case-users-with-access', { team_uid, case_id, org_uid })
     },
 
     getCaseConditions(caseObj, team_uid) {

@@ -189,7 +189,7 @@ describe('levels', () => {
     ['Current level invalid to set activity level', (r) => r.teamSetActive('asked', true)],
   ])('says "%s" before anything is sent', async (message, act) => {
     const { root, sent } = withTeams()
-    await expect(act(root)).rejects.toThrow(message)
+    expect(await act(root)).toEqual({ error: message })
     expect(sent).toEqual([])
   })
 })

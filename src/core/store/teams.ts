@@ -5,7 +5,6 @@ import type { TeamPushes, TeamRecord } from '../protocol/teams'
 import type { KnownTeam, TeamLabelList, TeamNotifications } from '../records/teams'
 import { KnownTeams, TeamLabels } from '../records/teams'
 import { rootMixin } from '../root-mixin'
-import { orFail } from './or-fail'
 import type { TeamCasesStore } from './team-cases'
 import { _teamCases } from './team-cases'
 import type { TeamLevelsStore } from './team-levels'
@@ -48,8 +47,8 @@ interface TeamRecordsStore extends PushHandlers<TeamPushes> {
   teamSaveImage(image: DataOf<'team-save-image'>): Promise<Envelope>
   teamSetMute(team_uid: string, mute: boolean): Promise<Envelope>
   reportTeam(report: DataOf<'report-team'>): Promise<Envelope>
-  /** The uids of everybody who shares a team with the user. Fails when the server refuses. */
-  myTeamsMembers(): Promise<string[]>
+  /** The uids of everybody who shares a team with the user. */
+  myTeamsMembers(): Promise<ReplyOf<'my-teams-members'>>
 }
 
 /** Teams, their members, labels and settings, and what they do with their cases. */
@@ -211,8 +210,8 @@ export const _teams = rootMixin<TeamRecordsStore>()({
       return this.wsApi('report-team', report)
     },
 
-    async myTeamsMembers() {
-      return orFail(await this.wsApi('my-teams-members')).data ?? []
+    myTeamsMembers() {
+      return this.wsApi('my-teams-members')
     },
 
     'on-team-push'(teams) {

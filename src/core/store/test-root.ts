@@ -5,6 +5,7 @@ import type { Toaster } from '@/shared/toaster'
 import type { Config } from '../config'
 import { whenTrigger } from '../event-bus'
 import type { DataOf, PushName, Pushes, ReplyOf, RequestName } from '../protocol'
+import { withError } from '../refusal'
 import type { MainRoot } from '../root'
 
 type Answers = {
@@ -44,7 +45,7 @@ export function testRoot({ slices, answers = {}, config, members = {}, router }:
         const answer = answers[name] as unknown
         const reply = await (typeof answer === 'function' ? answer(copy) : answer)
         if (noReply) return undefined
-        return reply ? JSON.parse(JSON.stringify(reply)) : { error: `unexpected ${name}` }
+        return reply ? withError(JSON.parse(JSON.stringify(reply))) : { error: `unexpected ${name}` }
       },
       succeeded(reply?: { error?: string }) {
         if (reply && !reply.error) return true

@@ -156,9 +156,10 @@ it('marks the current session, of which the server may tell only the beginning',
   }
   const { root } = page({ 'my-sessions': () => reply })
   root.setUserObj({ ...amelia, token })
-  expect((await root.userSessions()).map((session) => session.isCurrentSession)).toEqual([false, true, true])
+  const { data } = await root.userSessions()
+  expect(data!.map((session) => session.isCurrentSession)).toEqual([false, true, true])
   reply = { error: 'No' }
-  await expect(root.userSessions()).rejects.toMatchObject({ error: 'No' })
+  expect(await root.userSessions()).toEqual({ error: 'No' })
 })
 
 it.each([
@@ -179,8 +180,6 @@ it.each([
 
 it('refuses settings that are none', async () => {
   const { root, sent } = signedIn()
-  await expect(root.updateUserSettings(null as never)).rejects.toMatchObject({
-    error: 'No settings supplied',
-  })
+  expect(await root.updateUserSettings(null as never)).toEqual({ error: 'No settings supplied' })
   expect(sent).toEqual([])
 })

@@ -54,8 +54,8 @@ interface OwnUserStore extends PushHandlers<SessionPushes> {
   setUserObj(user: OwnUser, source?: string): void
   updateUserAttrStore(attributes?: Partial<UserAttr>): void
   /** With the key "feature", adds the word to the list of features. */
-  userAttrAdd(key: string, value: unknown): Promise<void>
-  userAttrRemove(key: string, value?: unknown): Promise<void>
+  userAttrAdd(key: string, value: unknown): Promise<Envelope>
+  userAttrRemove(key: string, value?: unknown): Promise<Envelope>
   syncUserObj(): Promise<void>
   userSettingsSync(): Promise<void>
   updateUserSettings(settings: Partial<UserSettings>): Promise<Envelope>
@@ -107,11 +107,13 @@ async function changeAttribute(root: Root, key: string, value: unknown, request:
   const { token } = root.userObjStore
   if (value === undefined) root.updateUserAttrStore(withoutAttribute(before, key))
   else setAttribute(root, key, value)
-  const { error } = await request()
+  const reply = await request()
   const isStillOurs = root.userObjStore.token === token && toRaw(root.userAttrStore[key]) === toRaw(value)
-  if (!error || !isStillOurs) return
-  if (key in before) setAttribute(root, key, before[key])
-  else root.updateUserAttrStore(withoutAttribute(toRaw(root.userAttrStore), key))
+  if (reply.error && isStillOurs) {
+    if (key in before) setAttribute(root, key, before[key])
+    else root.updateUserAttrStore(withoutAttribute(toRaw(root.userAttrStore), key))
+  }
+  return reply
 }
 
 const isFeatureWord = (key: string, word: unknown): word is string =>
@@ -207,18 +209,18 @@ export const _user = rootMixin<OwnUserStore>()({
     async userAttrAdd(key, value) {
       if (isFeatureWord(key, value)) {
         const { features } = toRaw(this.userAttrStore)
-        if (features.includes(value)) return
+        if (features.includes(value)) return {}
         key = 'features'
         value = [...features, value]
       }
-      await changeAttribute(this, key, value, () => this.wsApi('user-put-user-attr', { key, value }))
+      return changeAttribute(this, key, value, () => this.wsApi('user-put-user-attr', { key, value }))
     },
 
     async userAttrRemove(key, value) {
       if (!isFeatureWord(key, value))
         return changeAttribute(this, key, undefined, () => this.wsApi('user-remove-user-attr', { key }))
       const features = toRaw(this.userAttrStore).features.filter((word) => word !== value)
-      await changeAttribute(this, 'features', features, () =>
+      return changeAttribute(this, 'features', features, () =>
         this.wsApi('user-put-user-attr', { key: 'features', value: features }),
       )
     },
@@ -244,11 +246,7 @@ export const _user = rootMixin<OwnUserStore>()({
     },
 
     async updateUserSettings(settings) {
-      if (!settings || typeof settings !== 'object')
-        throw {
-          error: 'No settings supplied',
-          details: 'You must send an object of prop(s) to update',
-        }
+      if (!settings || typeof settings !== 'object') return { error: 'No settings supplied' }
       return this.wsApi('update-user-settings', settings)
     },
 

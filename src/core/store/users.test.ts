@@ -133,7 +133,7 @@ describe('contacts', () => {
   it('keeps a contact group whose deletion is refused', async () => {
     const { root, answers } = await connect()
     answers['contact-group-delete'] = { error: 'Not yours' }
-    await expect(root.contactGroupDelete('g1')).rejects.toThrow('Not yours')
+    expect(await root.contactGroupDelete('g1')).toEqual({ error: 'Not yours' })
     expect(root.myContactGroups).toHaveLength(1)
 
     answers['contact-group-delete'] = { data: 'g1' }

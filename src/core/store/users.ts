@@ -11,7 +11,6 @@ import { sameContent } from '../records/upsertable'
 import type { Root } from '../root'
 import { Pushed } from '../pushed'
 import { rootMixin } from '../root-mixin'
-import { orFail } from './or-fail'
 
 /** Everybody else: people, contacts and contact groups. */
 export interface UsersStore extends PushHandlers<PeoplePushes> {
@@ -41,10 +40,9 @@ export interface UsersStore extends PushHandlers<PeoplePushes> {
   getMyContacts(): Promise<void>
   getSuggestedContacts(): Promise<void>
   getMyContactGroups(): Promise<void>
-  /** Nothing when the profile cannot be had. */
-  getContact(uid: string): Promise<Envelope<ContactProfile> | undefined>
-  /** Always fails: connections are no longer made by hand. */
-  addContact(uid: string): Promise<never>
+  getContact(uid: string): Promise<Envelope<ContactProfile>>
+  /** Always refused: connections are no longer made by hand. */
+  addContact(uid: string): Promise<Envelope>
   removeContact(uid: string): Promise<Envelope>
   findContacts(query: PeopleRequests['find-contacts']['data']): Promise<ReplyOf<'find-contacts'>>
   reportUser(report: UserReport): Promise<Envelope>
@@ -58,7 +56,6 @@ export interface UsersStore extends PushHandlers<PeoplePushes> {
   contactGroupSaveimage(
     image: PeopleRequests['contact-group-save-image']['data'],
   ): Promise<Envelope<ContactGroup>>
-  /** Fails when the server refuses. */
   contactGroupDelete(groupUid: string): Promise<Envelope<string>>
   pushContactGroup(group: ContactGroup): void
 }
@@ -214,18 +211,16 @@ export const _users = rootMixin<UsersStore>()({
     async getContact(uid) {
       const reply = await this.wsApi('contact-profile', { contact_uid: uid })
       const { data } = reply
-      if (!data) {
-        console.warn('The profile could not be loaded:', reply.error)
-        return undefined
+      if (data) {
+        data.location = data.locations?.find((location) => location.primary)
+        data.profession = labelOf(data.profession) as string
+        data.specialty = labelOf(data.specialty) as string
       }
-      data.location = data.locations?.find((location) => location.primary)
-      data.profession = labelOf(data.profession) as string
-      data.specialty = labelOf(data.specialty) as string
       return reply
     },
 
     async addContact() {
-      throw new Error('No longer available')
+      return { error: 'No longer available' }
     },
 
     async removeContact(uid) {
@@ -269,8 +264,8 @@ export const _users = rootMixin<UsersStore>()({
     },
 
     async contactGroupDelete(groupUid) {
-      const reply = orFail(await this.wsApi('contact-group-delete', groupUid))
-      this['on-remove-contact-group'](reply.data ?? groupUid)
+      const reply = await this.wsApi('contact-group-delete', groupUid)
+      if (!reply.error) this['on-remove-contact-group'](reply.data ?? groupUid)
       return reply
     },
 

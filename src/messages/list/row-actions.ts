@@ -30,12 +30,12 @@ export async function archiveGroup(root: MainRoot, { group_uid }: Pick<ChatGroup
   root.succeeded(await root.groupChatHide({ group_uid }))
 }
 
-export function restoreGroup(root: MainRoot, { group_uid, _locked, _members: [other] }: ChatGroup): void {
-  if (!_locked) return void root.ifChatHiddenUnhide(group_uid)
+export async function restoreGroup(root: MainRoot, { group_uid, _locked, _members: [other] }: ChatGroup) {
+  const unhide = async () => root.succeeded(await root.ifChatHiddenUnhide(group_uid))
+  if (!_locked) return unhide()
   const locker = other?.locked && processHtmlTags(root.knownUser(other.user_uid).first_name)
   const reason = locker && `<b>${locker}</b> has locked this chat<br>both members must unlock to chat`
   root.$prompt.yesNo('Unlock and Restore chat?', reason || undefined).yes(async () => {
-    if (root.succeeded(await root.chatGroupLock({ lock: false, group_uid })))
-      await root.ifChatHiddenUnhide(group_uid)
+    if (root.succeeded(await root.chatGroupLock({ lock: false, group_uid }))) await unhide()
   })
 }

@@ -15,13 +15,9 @@ export function useContactsActions(panItemKey?: Ref<string | null>) {
 
   async function removeContactGroup({ contact_group_uid }: ContactGroup) {
     closeRow()
-    try {
-      await root.contactGroupDelete(contact_group_uid)
-      suggest()
-    } catch (failure) {
-      console.warn('The contact group could not be deleted:', failure)
-      root.$toaster.error('Unable to delete group at this time')
-    }
+    const { error } = await root.contactGroupDelete(contact_group_uid)
+    if (error) root.$toaster.error('Unable to delete group at this time')
+    else suggest()
   }
 
   async function removeContact(contact: Person | ContactGroup) {
@@ -36,12 +32,8 @@ export function useContactsActions(panItemKey?: Ref<string | null>) {
     if (isGroup && !members.length)
       return root.$router.push(`/contacts/group/${contact.contact_group_uid}/add`)
     closeRow()
-    try {
-      const { data } = await root.newChatGroup(members)
-      await root.$router.replace(`/messages/${data!.group_uid}`)
-    } catch (failure) {
-      root.$toaster.response(failure)
-    }
+    const reply = await root.newChatGroup(members)
+    if (root.succeeded(reply)) await root.$router.replace(`/messages/${reply.data!.group_uid}`)
   }
 
   return { removeContact, removeContactGroup, startChat }

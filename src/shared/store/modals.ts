@@ -7,7 +7,8 @@ export interface DeleteRequest {
   /** Markup. */
   desc?: string
   validate?: { expected: string; label?: string }
-  deleteFn(): unknown
+  /** Whether it is gone; otherwise the reason is shown. */
+  deleteFn(): Promise<boolean>
 }
 
 /** A slot that holds a value shows its modal; emptying it closes the modal. */
