@@ -1,6 +1,6 @@
 import type { RouteComponent, RouteMeta, RouteRecordRaw } from 'vue-router'
 
-type Screen = () => Promise<RouteComponent>
+type Screen = RouteComponent | (() => Promise<RouteComponent>)
 
 /** Makes the routes of an area whose screens have its list beside them. */
 export const besideList =

@@ -4,7 +4,6 @@ import { expect, test, vi } from 'vitest'
 import { useActiveEnabledActions } from '@/core/active-actions'
 import type { ThreadMessage } from '@/core/records/messages'
 import { mount } from '@/shared/test-mount'
-import { cardLines } from './card-lines'
 import type { DisplayLine, LineEntry, LineTools } from './display-line'
 import { lineToolsKey } from './display-line'
 import { normaliseIdentifierValues } from './identifier-changes'
@@ -49,11 +48,7 @@ const entry = (msg_id: number, message: string, more: Partial<LineEntry> = {}): 
 
 function drawLine(type: DisplayLine['type'], body: LineEntry | LineEntry[], more: object = {}, members = {}) {
   const msg = { type, msg_id: 1, user_uid: 'tom', group_uid: 'ward', timestamp: time, body, ...more }
-  return draw(
-    { ...lineComponents, ...cardLines }[type],
-    { msg, onResend: (..._message: unknown[]) => {} },
-    members,
-  )
+  return draw(lineComponents[type], { msg, onResend: (..._message: unknown[]) => {} }, members)
 }
 
 test('a line names its author once, and in private notes never', () => {

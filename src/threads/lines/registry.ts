@@ -1,36 +1,25 @@
 import type { Component } from 'vue'
-import { defineAsyncComponent, h } from 'vue'
 import type { MessageBody } from '@/core/records/messages'
 import type { LineType } from './display-line'
+import ThreadLineCall from './ThreadLineCall.vue'
+import ThreadLineCase from './ThreadLineCase.vue'
+import ThreadLineCaseClosing from './ThreadLineCaseClosing.vue'
 import ThreadLineDaybreak from './ThreadLineDaybreak.vue'
 import ThreadLineLog from './ThreadLineLog.vue'
+import ThreadLineMedias from './ThreadLineMedias.vue'
+import ThreadLinePatient from './ThreadLinePatient.vue'
 import ThreadLineText from './ThreadLineText.vue'
-
-/** On their way before the messages are there: a card that comes late would move what is read. */
-void import('./card-lines').catch(() => {})
-
-type CardType = Exclude<LineType, 'thread-line-text' | 'thread-line-log' | 'thread-line-daybreak'>
-
-/** Nobody reads past a message without knowing. */
-const errorComponent = () =>
-  h('p', { class: 'msg-container error-msg' }, 'A message cannot be shown. Please reload the page.')
-
-const cardLine = (type: CardType) =>
-  defineAsyncComponent({
-    loader: async () => (await import('./card-lines')).cardLines[type],
-    errorComponent,
-  })
 
 /** What draws each type of line. */
 export const lineComponents: Record<LineType, Component> = {
   'thread-line-text': ThreadLineText,
   'thread-line-log': ThreadLineLog,
   'thread-line-daybreak': ThreadLineDaybreak,
-  'thread-line-medias': cardLine('thread-line-medias'),
-  'thread-line-patient': cardLine('thread-line-patient'),
-  'thread-line-call': cardLine('thread-line-call'),
-  'thread-line-case': cardLine('thread-line-case'),
-  'thread-line-case-closing': cardLine('thread-line-case-closing'),
+  'thread-line-medias': ThreadLineMedias,
+  'thread-line-patient': ThreadLinePatient,
+  'thread-line-call': ThreadLineCall,
+  'thread-line-case': ThreadLineCase,
+  'thread-line-case-closing': ThreadLineCaseClosing,
 }
 
 const typedBodies: Record<string, LineType> = {
