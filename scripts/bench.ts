@@ -13,6 +13,7 @@ import { personUid } from '../sandbox/people'
 import { startSandbox } from '../sandbox/server'
 import { uidOf } from '../sandbox/uid'
 import type { MainRoot } from '../src/core/root'
+import { measureSlowStarts, measureStarts } from './bench-start'
 import { chromiumArgs, chromiumPath } from './chromium'
 
 const runs = 5
@@ -25,6 +26,30 @@ await build({ logLevel: 'error', build: { outDir, emptyOutDir: true } })
 const site = await preview({ logLevel: 'silent', build: { outDir }, preview: { port: 0 } })
 const sandbox = await startSandbox({ port: 0, quiet: true })
 const { world } = sandbox
+const table: { what: string; measured: string; goal: string; ok: string }[] = []
+function report(what: string, value: number, goal: number, unit = 'ms') {
+  console.log(`${what}: ${value.toFixed(1)} ${unit}`)
+  table.push({
+    what,
+    measured: `${value.toFixed(1)} ${unit}`,
+    goal: `≤ ${goal} ${unit}`,
+    ok: value <= goal ? '✓' : '✗',
+  })
+}
+
+// A conversation as the first page
+
+const port = (site.httpServer.address() as AddressInfo).port
+const { cold, reloaded } = await measureStarts({ site: port, sandbox }, runs)
+const slow = await measureSlowStarts({ site: port, sandbox }, runs)
+const medianOf = (starts: typeof cold, what: keyof (typeof cold)[0]) =>
+  median(starts.map((start) => start[what]))
+report('First conversation: scripts', medianOf(cold, 'scripts'), 8, 'files')
+report('… style sheets', medianOf(cold, 'styles'), 4, 'files')
+report('… list usable after a cold start', medianOf(cold, 'list'), 500)
+report('… list usable after a reload', medianOf(reloaded, 'list'), 250)
+report('… list usable after a cold start, 10 Mbit/s and 80 ms away', medianOf(slow.cold, 'list'), 1500)
+
 const amelia = personUid('amelia')
 const tom = personUid('tom')
 
@@ -87,7 +112,6 @@ function enlargeHospital() {
 }
 enlargeHospital()
 
-const port = (site.httpServer.address() as AddressInfo).port
 const browser = await chromium.launch({
   executablePath: chromiumPath(),
   args: chromiumArgs(port, sandbox.port),
@@ -224,17 +248,6 @@ async function typing(page: Page, selector: string): Promise<number> {
   })
   await page.keyboard.type('Potassium 5.9, repeat sent to the lab', { delay: 60 })
   return median(await page.evaluate(() => (globalThis as unknown as { keyTimes: number[] }).keyTimes))
-}
-
-const table: { what: string; measured: string; goal: string; ok: string }[] = []
-function report(what: string, value: number, goal: number, unit = 'ms') {
-  console.log(`${what}: ${value.toFixed(1)} ${unit}`)
-  table.push({
-    what,
-    measured: `${value.toFixed(1)} ${unit}`,
-    goal: `≤ ${goal} ${unit}`,
-    ok: value <= goal ? '✓' : '✗',
-  })
 }
 
 // Starting
