@@ -69,6 +69,16 @@ export default tseslint.config(
       'vue/require-default-prop': 'off',
     },
   },
+  {
+    files: ['src/*/*routes.ts'],
+    ignores: ['src/messages/routes.ts'],
+    rules: {
+      'no-restricted-imports': [
+        'error',
+        { patterns: [{ group: ['*.vue'], message: 'Screens load with their routes: () => import(…)' }] },
+      ],
+    },
+  },
   ...floors.map((floor, level) => mayNotImport(floor, [...floors.slice(level + 1), ...areas, 'app'])),
   ...areas.map((area) => mayNotImport(area, ['app'])),
 )

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, test } from './fixtures'
+import { expect, test, thread } from './fixtures'
 
 const answer = (page: Page) =>
   new Promise<string>((resolve) =>
@@ -40,4 +40,16 @@ test('a start that fails is reported and can be tried again', async ({ page }) =
   await page.goto('/')
   expect(await asked).toBe(question)
   expect((await report).postDataJSON()).toMatchObject({ message: 'no worker' })
+})
+
+test('the first conversation needs few files, however many screens there are', async ({ openAs }) => {
+  const page = await openAs('amelia', thread('ward-7b'))
+  const files = await page.waitForFunction(() => {
+    const loaded = performance.getEntriesByType('resource').map(({ name }) => new URL(name).pathname)
+    return document.querySelector('.thread-display .msg-item') && loaded
+  })
+  const ending = async (end: string) =>
+    ((await files.jsonValue()) as string[]).filter((name) => name.endsWith(end))
+  expect((await ending('.js')).length).toBeLessThanOrEqual(8)
+  expect((await ending('.css')).length).toBeLessThanOrEqual(4)
 })
