@@ -1,4 +1,5 @@
 import { toRaw } from 'vue'
+import { jsonHeaders } from '../http'
 import type { Envelope, PushHandlers } from '../protocol'
 import type { FilePushes, FileQuery } from '../protocol/files'
 import type { BucketObj, FileObj } from '../records/files'
@@ -33,7 +34,6 @@ export interface FilesStore extends PushHandlers<FilePushes> {
   /** The loaded page at once; loads it when it is missing, or when the first page is wanted and another is there. */
   knownFiles(bucket: string, query?: FileQuery): FileObj[]
   getFiles(bucket: string, query?: FileQuery): Promise<void>
-  /** Fails when the file is not stored, with a text to show. */
   uploadFile(file: FileToUpload, signal?: AbortSignal): Promise<Envelope<FileObj>>
   filePin(bucket: string, fileUid: string, msgId?: number): Promise<Envelope>
   fileUnpin(bucket: string, fileUid: string): Promise<Envelope>
@@ -57,6 +57,7 @@ const lastRequest = (page: BucketObj | undefined) => page && lastRequests.get(to
 const pinOf = (context_id: string, item_id: string) => ({ context_id, item_id, item_type: 'file' as const })
 
 const uploadFailed = 'Upload Failed, please try again'
+export const fileTooLarge = 'File Too Large'
 
 export const _files = rootMixin<FilesStore>()({
   loadedForUser: () => ({ bucketObjStore: [], filesObjStore: [] }),
@@ -127,24 +128,21 @@ export const _files = rootMixin<FilesStore>()({
     },
 
     async uploadFile(file, signal) {
-      const response = await fetch(`${this.config.apiHost}/api/upload`, {
-        method: 'POST',
-        headers: {
-          Accept: 'application/json',
-          'Content-Type': 'application/json',
-          'X-Auth-Token': this.userObj.token ?? '',
-        },
-        body: JSON.stringify(file),
-        signal,
-      }).catch((cause: unknown) => {
-        signal?.throwIfAborted()
-        throw new Error(uploadFailed, { cause })
-      })
-      if (response.status === 413) throw new Error('File Too Large', { cause: 413 })
-      const answer = (await response.json().catch(() => ({}))) as Envelope<FileObj>
-      if (!response.ok || answer.error || !answer.data) throw new Error(answer.error || uploadFailed)
-      if (answer.data.bucket) this._filesRefresh(answer.data.bucket)
-      return answer
+      try {
+        const response = await fetch(`${this.config.apiHost}/api/upload`, {
+          method: 'POST',
+          headers: { ...jsonHeaders, 'X-Auth-Token': this.userObj.token ?? '' },
+          body: JSON.stringify(file),
+          signal,
+        })
+        if (response.status === 413) return { error: fileTooLarge }
+        const answer = (await response.json()) as Envelope<FileObj>
+        if (!response.ok || answer.error || !answer.data) return { error: answer.error || uploadFailed }
+        if (answer.data.bucket) this._filesRefresh(answer.data.bucket)
+        return answer
+      } catch {
+        return { error: uploadFailed }
+      }
     },
 
     async filePin(bucket, fileUid, msgId) {

@@ -13,7 +13,7 @@ function setUp({ appType = 'web' } = {}) {
   const uploadFile = async ({ name, mime }: { name: string; mime: string }) => {
     sent.push(name)
     await new Promise((resolve) => setTimeout(resolve))
-    if (refused.has(name)) throw new Error('No')
+    if (refused.has(name)) return { error: 'No' }
     return { data: { file_uid: name, mime } }
   }
   const services = {

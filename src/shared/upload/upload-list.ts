@@ -12,7 +12,7 @@ export interface UploadEntry extends PickedFile {
   status: 'LOAD' | 'SUCCESS' | 'FAIL' | null
   /** The file as the server keeps it. */
   uploaded?: FileObj
-  error?: Error
+  error?: string
 }
 
 const regexpApplicationMime = /^data:([^/;,]+)\/([^;,]+)/i
@@ -74,18 +74,11 @@ export function useUploadList(filelimit: () => number) {
   async function send(file: UploadEntry, bucket: string, signal: AbortSignal) {
     const { name, dataURI, byteSize, mime } = file
     file.status = 'LOAD'
-    file.error = undefined
-    try {
-      const { data } = await root.uploadFile(
-        { bucket, name, dataURI, byteSize, mime, status: 'LOAD' },
-        signal,
-      )
-      file.uploaded = data
-      file.status = 'SUCCESS'
-    } catch (failure) {
-      file.error = failure as Error
-      file.status = 'FAIL'
-    }
+    const { data, error } = await root.uploadFile(
+      { bucket, name, dataURI, byteSize, mime, status: 'LOAD' },
+      signal,
+    )
+    Object.assign(file, { uploaded: data, error, status: error ? 'FAIL' : 'SUCCESS' })
   }
 
   /** Uploads what is not stored yet. */
