@@ -38,15 +38,18 @@ const searchText = (item: unknown, fields?: string[]): string => {
     .join(' ')
 }
 
+/** Tells of a `searchable` text whether every word of the query occurs in it. */
+export function wordSearch(query?: string | null): (text: string) => boolean {
+  const words = searchable(query ?? '')
+    .trim()
+    .split(/\s+/)
+  return (text) => words.every((word) => text.includes(word))
+}
+
 /** Keeps the texts or records in which every word of the query occurs. */
 export function dumbSearch<T>(list: T[], query?: string | null, fields?: string[]): T[] {
-  const terms = searchable(query ?? '')
-    .trim()
-    .split(/\s/)
-  return list.filter((item) => {
-    const text = searchable(searchText(item, fields))
-    return terms.every((term) => text.includes(term))
-  })
+  const isFound = wordSearch(query)
+  return list.filter((item) => isFound(searchable(searchText(item, fields))))
 }
 
 /** An ordinary key-value record: no list, no date, no instance of another type. */

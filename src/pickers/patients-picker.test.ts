@@ -38,6 +38,7 @@ async function open(props: object, patients?: object[]) {
       onboardingStatusPatients: { isDone: true },
       getMyPatients: async () => ({ keys: [], hasMore: false, lastLoaded: {} }),
       getMyPatientsTags: async () => {},
+      syncKnownPatients: async () => {},
       knownUser: () => ({}),
       $router: { beforeEach: () => () => {} },
     },
