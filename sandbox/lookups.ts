@@ -7,63 +7,17 @@ import type {
 } from '../src/core/protocol/lookups'
 import type { ProfessionEntry } from '../src/core/records/own-user'
 import type { KnownUser } from '../src/core/records/people'
-import type { KnownTeam } from '../src/core/records/teams'
 import { searchable } from '../src/core/text'
-import { isColleague, memberOf } from './org-records'
+import { isColleague, mayFindOrg } from './org-records'
 import { findPeople } from './people'
+import { harbourside, newPlace, places, suburbs } from './places'
 import { search } from './search'
-import { isTeamMember } from './team-records'
-import { uidOf } from './uid'
+import { mayFindTeam, teamsOf } from './team-records'
 import type { Handlers, World } from './world'
 
 export interface LookupsWorld {
   places: MedicalLocation[]
 }
-
-const suburb = (name: string, postcode: string) => ({
-  id: uidOf(`suburb:${postcode}`),
-  label: `${name}, ${postcode}`,
-  suburb: name,
-  postcode,
-  state: 'NSW',
-  country_code: 'AU',
-})
-
-const harbourside = suburb('Harbourside', '2060')
-const northside = suburb('Northside', '2065')
-const eastgate = suburb('Eastgate', '2024')
-const millbrook = suburb('Millbrook', '2118')
-const wattleCreek = suburb('Wattle Creek', '2570')
-
-const suburbs = [
-  harbourside,
-  northside,
-  eastgate,
-  millbrook,
-  wattleCreek,
-  suburb('Harbourside Heights', '2061'),
-  suburb('Millbrook South', '2119'),
-  suburb('Saltwater Bay', '2107'),
-  suburb('Ironbark Ridge', '2155'),
-  suburb("Fisher's Point", '2259'),
-]
-
-const place = (name: string, label: string, { id: _, ...where }: (typeof suburbs)[number]) => ({
-  ...where,
-  label,
-  mloc_uid: uidOf(`place:${name}`),
-})
-
-const places = [
-  place('harbourside', 'Harbourside Hospital', harbourside),
-  place('dialysis-centre', 'Harbourside Dialysis Centre', harbourside),
-  place('chest-clinic', 'Chest Clinic', harbourside),
-  place('northside-imaging', 'Northside Imaging', northside),
-  place('family-practice', 'Northside Family Practice', northside),
-  place('eastgate', 'Eastgate Medical Centre', eastgate),
-  place('aged-care', 'Millbrook Aged Care', millbrook),
-  place('wattle-creek', 'Wattle Creek District Hospital', wattleCreek),
-]
 
 const otherProfessions = ['Dentist', 'Medical Student', 'Midwife', 'Optometrist', 'Paramedic', 'Psychologist']
 const unlicensed = ['Administrative Staff', 'Medical Student', 'Social Worker']
@@ -73,7 +27,7 @@ export const needsLicence = (profession?: string) => !!profession && !unlicensed
 
 /** Fills this part of the hospital. */
 export function seedLookups(world: World): void {
-  world.places = [...places]
+  world.places = Object.values(places)
 }
 
 const holds = (text: string, searchText: string | null) =>
@@ -81,7 +35,11 @@ const holds = (text: string, searchText: string | null) =>
     .split(/[\s,]+/)
     .every((word) => searchable(text).includes(word))
 
-function matching<T extends { label?: string }>(entries: T[], searchText: string | null, limit = 20): T[] {
+function matching<T extends { label?: string }>(
+  entries: T[],
+  searchText: string | null,
+  limit = searchText ? 20 : 100,
+): T[] {
   return entries
     .filter(({ label = '' }) => holds(label, searchText))
     .sort((one, other) => (one.label ?? '').localeCompare(other.label ?? ''))
@@ -104,15 +62,13 @@ function kindsOfWork(
   return [...ids].map(([label, id]) => ({ id, label, license_required: needsLicence(label) }))
 }
 
-const isOpen = (team: KnownTeam) => !team.deleted && !team.individual_uid
-
 function findInNetwork(world: World, query: NetworkQuery, me: string) {
   const { only, searchText, specialty, profession, org_uid, orgPool = [], exclude = [] } = query
 
   if (only === 'teams') {
     const found = [...world.teams.values()].filter(
       (team) =>
-        isOpen(team) &&
+        mayFindTeam(world, team, me) &&
         holds(team.name ?? '', searchText) &&
         (!orgPool.length || orgPool.includes(team.org_uid ?? '')),
     )
@@ -123,8 +79,7 @@ function findInNetwork(world: World, query: NetworkQuery, me: string) {
     const { page = 0, pageSize = 10 } = query
     const found = [...world.orgs.values()].filter(
       (org) =>
-        !org.record.deleted &&
-        (org.record.public || memberOf(org, me)) &&
+        mayFindOrg(org, me) &&
         holds(org.record.org_name ?? '', searchText) &&
         !(org.record.invite_only && exclude.includes('invite_only')),
     )
@@ -151,9 +106,7 @@ function findInNetwork(world: World, query: NetworkQuery, me: string) {
 const suggestions: Record<EntityContext['interactWith'], (world: World, me: string) => FoundEntity[]> = {
   user: (world, me) => [...(world.contacts.get(me) ?? [])].slice(0, 8).map((user_uid) => ({ user_uid })),
   team: (world, me) =>
-    [...world.teams.values()]
-      .filter((team) => isOpen(team) && isTeamMember(world, team.team_uid, me))
-      .map(({ team_uid }) => ({ team_uid })),
+    teamsOf(world, me).flatMap(({ team_uid, individual_uid }) => (individual_uid ? [] : { team_uid })),
   org: (world, me) =>
     [...world.orgs.values()].filter((org) => isColleague(org, me)).map(({ org_uid }) => ({ org_uid })),
 }
@@ -172,7 +125,7 @@ export const lookupHandlers = (world: World): Handlers<LookupRequests> => {
     'add-medical-location': ({ label, suburbPostcode }) => {
       if (!label || !suburbPostcode) return { error: 'A location needs a title and a suburb.' }
       const known = suburbs.find(({ id }) => id === suburbPostcode.id) ?? harbourside
-      const location = place(crypto.randomUUID(), label, known)
+      const location = newPlace(crypto.randomUUID(), label, known)
       world.places.push(location)
       return { data: location }
     },

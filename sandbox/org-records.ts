@@ -28,6 +28,10 @@ export const memberOf = (org: SandboxOrg, uid: string) =>
 export const isColleague = (org: SandboxOrg, uid: string) =>
   ['ADMIN', 'MEMBER'].includes(memberOf(org, uid)?.level ?? '')
 
+/** Private organisations are found by their own people only. */
+export const mayFindOrg = (org: SandboxOrg, uid: string) =>
+  !org.record.deleted && (!!org.record.public || !!memberOf(org, uid))
+
 export const isAdmin = (org: SandboxOrg, uid: string) => memberOf(org, uid)?.level === 'ADMIN'
 
 export const orgTeams = (world: World, org_uid: string): KnownTeam[] =>

@@ -1,5 +1,7 @@
 import type { KnownOrg, OrgLevel } from '../src/core/records/orgs'
 import type { Priority } from '../src/core/records/priority'
+import { otherOrgs } from './neighbours'
+import { places } from './places'
 
 interface SeedPost {
   daysAgo: number
@@ -14,15 +16,15 @@ interface SeedPost {
   likes?: string[]
 }
 
-interface SeedOrg {
+export interface SeedOrg {
   /** As in `org:harbourside`. */
   name: string
   record: Partial<KnownOrg>
   /** Whoever is no plain member, by first name. */
   levels: Record<string, OrgLevel>
-  followers: string[]
+  followers?: string[]
   /** Oldest first. */
-  posts: SeedPost[]
+  posts?: SeedPost[]
 }
 
 export const orgs: SeedOrg[] = [
@@ -31,16 +33,7 @@ export const orgs: SeedOrg[] = [
     record: {
       org_name: 'Harbourside',
       description: 'Teaching hospital with 420 beds, a renal unit and a respiratory ward that never sleeps.',
-      locations: [
-        {
-          mloc_uid: 'harbourside-main',
-          label: 'Harbourside Hospital',
-          suburb: 'Harbourside',
-          postcode: '2060',
-          state: 'NSW',
-          country_code: 'AU',
-        },
-      ],
+      locations: [places.harbourside],
       approve_domains: '@harbourside.example, @zozi.example',
       pre_approve: true,
       allow_direct_registration: true,
@@ -134,16 +127,7 @@ export const orgs: SeedOrg[] = [
     record: {
       org_name: 'Northside Imaging',
       description: 'CT, MR and ultrasound for the northern hospitals.',
-      locations: [
-        {
-          mloc_uid: 'northside-rooms',
-          label: 'Northside Imaging',
-          suburb: 'Northside',
-          postcode: '2065',
-          state: 'NSW',
-          country_code: 'AU',
-        },
-      ],
+      locations: [places['northside-imaging']],
       invite_only: true,
       org_features: ['GUEST_TEAMS', 'PATIENT_CASES'],
     },
@@ -169,4 +153,5 @@ export const orgs: SeedOrg[] = [
       },
     ],
   },
+  ...otherOrgs,
 ]

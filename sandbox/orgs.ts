@@ -30,7 +30,7 @@ export interface OrgsWorld {
 /** Fills this part of the hospital. Whoever works somewhere is a member there. */
 export function seedOrgs(world: World): void {
   world.orgs = new Map()
-  for (const { name, record, levels, followers, posts } of seeds) {
+  for (const { name, record, levels, followers = [], posts = [] } of seeds) {
     const org_uid = uidOf(`org:${name}`)
     const levelOf = new Map(Object.entries(levels).map(([person, level]) => [personUid(person), level]))
     const org: SandboxOrg = {

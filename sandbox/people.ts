@@ -3,6 +3,7 @@ import type { UserLocation } from '../src/core/records/own-user'
 import type { ContactGroup, KnownUser } from '../src/core/records/people'
 import { joinNames } from '../src/core/records/people'
 import { searchable } from '../src/core/text'
+import { places } from './places'
 import { staff } from './staff'
 import { uidOf } from './uid'
 import type { Handlers, World } from './world'
@@ -35,11 +36,6 @@ function providerNo(person: string): string {
   return `${2_000_000 + (number % 800_000)}${'ABFHJLTWXY'[number % 10]}`
 }
 
-const places = {
-  harbourside: { label: 'Harbourside Hospital', suburb: 'Harbourside', postcode: '2060', state: 'NSW' },
-  'northside-imaging': { label: 'Northside Imaging', suburb: 'Northside', postcode: '2065', state: 'NSW' },
-}
-
 /** Fills this part of the hospital. */
 export function seedPeople(world: World): void {
   world.people = new Map()
@@ -62,7 +58,7 @@ export function seedPeople(world: World): void {
     ...state
   } of staff) {
     const user_uid = personUid(first)
-    const place = org && { ...places[org], country_code: 'AU' }
+    const place = org && places[org]
     world.people.set(user_uid, {
       user_uid,
       title_name: title ?? '',
@@ -73,7 +69,7 @@ export function seedPeople(world: World): void {
       specialty: labelled(specialty),
       deactivated: false,
       status: null,
-      location: place ?? {},
+      location: place ? { ...place } : {},
       image_hash: null,
       org_positions: org
         ? [{ org_uid: uidOf(`org:${org}`), org_position: position, org_position_primary: true }]
@@ -92,7 +88,7 @@ export function seedPeople(world: World): void {
       locations: place
         ? [
             {
-              mloc_uid: uidOf(`place:${org}`),
+              mloc_uid: place.mloc_uid,
               label: place.label,
               provider_no,
               primary: true,
@@ -109,8 +105,8 @@ export function seedPeople(world: World): void {
 
   const amelia = personUid('Amelia')
   world.personDetails.get(amelia)!.locations.push({
-    mloc_uid: uidOf('place:chest-clinic'),
-    label: 'Chest Clinic',
+    mloc_uid: places['chest-clinic'].mloc_uid,
+    label: places['chest-clinic'].label,
     provider_no: '2847194X',
     primary: false,
     date_added: world.at(12, '9:00'),
@@ -125,14 +121,17 @@ export function seedPeople(world: World): void {
   ])
 }
 
+/** Name, profession and specialty in one text. */
+export function knownWork({ fullName, profession, specialty }: KnownUser): string {
+  const labelOf = (entry: KnownUser['profession']) => (typeof entry === 'string' ? entry : entry?.label)
+  return joinNames(fullName, labelOf(profession), labelOf(specialty))
+}
+
 /** People whose name or work holds every word. */
 export function findPeople(world: World, text = ''): KnownUser[] {
   const words = searchable(text).split(/\s+/)
-  const labelOf = (entry: KnownUser['profession']) => (typeof entry === 'string' ? entry : entry?.label)
   return [...world.people.values()].filter((person) => {
-    const known = searchable(
-      joinNames(person.fullName, labelOf(person.profession), labelOf(person.specialty)),
-    )
+    const known = searchable(knownWork(person))
     return !person.is_guest && words.every((word) => known.includes(word))
   })
 }

@@ -1,11 +1,12 @@
 import type { SearchQuery, SearchResult } from '../src/core/protocol/lookups'
 import { joinNames } from '../src/core/records/people'
+import { searchable } from '../src/core/text'
 import { casesOf, maySee } from './case-records'
 import { readableMessages } from './message-records'
-import { isColleague } from './org-records'
+import { isColleague, mayFindOrg } from './org-records'
 import { isNote, subOf } from './patient-records'
-import { findPeople } from './people'
-import { isTeamMember } from './team-records'
+import { findPeople, knownWork } from './people'
+import { isTeamMember, mayFindTeam } from './team-records'
 import { uidOf } from './uid'
 import type { World } from './world'
 
@@ -39,16 +40,27 @@ function* messages(world: World, me: string): Generator<Entry> {
   }
 }
 
-function* names(world: World, exclude: string[]): Generator<Entry> {
-  const isListed = ({ deleted, invite_only }: { deleted?: boolean; invite_only?: boolean }) =>
-    !deleted && !(invite_only && exclude.includes('invite_only'))
-  for (const { user_uid, fullName } of findPeople(world))
-    yield { text: fullName, result: { type: 'user', user_uid } }
+function* names(world: World, me: string, exclude: string[]): Generator<Entry> {
+  const isExcluded = ({ invite_only }: { invite_only?: boolean }) =>
+    invite_only && exclude.includes('invite_only')
+  for (const person of findPeople(world)) {
+    const positions = person.org_positions.map((held) => held.org_position)
+    yield {
+      text: [knownWork(person), ...positions].join(' '),
+      result: { type: 'user', user_uid: person.user_uid },
+    }
+  }
   for (const team of world.teams.values())
-    if (isListed(team) && !team.individual_uid)
-      yield { text: team.name ?? '', result: { type: 'team', team_uid: team.team_uid } }
-  for (const { org_uid, record } of world.orgs.values())
-    if (isListed(record)) yield { text: record.org_name ?? '', result: { type: 'org', org_uid } }
+    if (mayFindTeam(world, team, me) && !isExcluded(team))
+      yield {
+        text: `${team.name} ${team.description ?? ''}`,
+        result: { type: 'team', team_uid: team.team_uid },
+      }
+  for (const org of world.orgs.values())
+    if (mayFindOrg(org, me) && !isExcluded(org.record)) {
+      const { org_name, description } = org.record
+      yield { text: `${org_name} ${description ?? ''}`, result: { type: 'org', org_uid: org.org_uid } }
+    }
 }
 
 function* news(world: World, me: string): Generator<Entry> {
@@ -81,7 +93,7 @@ function* patients(world: World, me: string): Generator<Entry> {
     const found = { patient_uid, patient_name }
     yield {
       of: patient_uid,
-      text: `${patient_name} ${card.clinical_info ?? ''}`,
+      text: [patient_name, card.clinical_info, ...sub.tags].join(' '),
       result: { type: 'patient_card', ...found, tags: sub.tags, timestamp: date_created },
     }
     for (const log of logs) {
@@ -104,26 +116,31 @@ const isWithin = ({ result, of }: Entry, prefix: string) => {
   return !index || (type === result.type && (!uid || uid === of))
 }
 
+/** Names count for more than texts, the beginning of a word for more than its middle. */
+function relevance({ text, result }: Entry, words: string[]): number {
+  const known = ` ${searchable(text)}`
+  const begins = words.filter((word) => known.includes(` ${word}`)).length
+  return begins * 2 + (result.timestamp ? 0 : 1)
+}
+
 export function search(world: World, query: SearchQuery, me: string): { data: SearchResult[] } {
   const { searchText, prefixes, page = 1, pageSize, order, exclude = [], filterDates } = query
-  const words = searchText.toLowerCase().split(/\s+/).filter(Boolean)
+  const words = searchable(searchText).split(/\s+/).filter(Boolean)
   const { start, end } = { start: filterDates?.start ?? 0, end: filterDates?.end ?? Infinity }
 
   const entries = [
-    names(world, exclude),
+    names(world, me, exclude),
     ...[news, cases, patients, messages].map((of) => of(world, me)),
   ].flatMap((found) => [...found])
   const found = entries.filter((entry) => {
+    // People, teams and organisations have no time.
     const { timestamp } = entry.result
-    const isInTime = timestamp ? timestamp >= start && timestamp <= end : !filterDates?.start
-    const text = entry.text.toLowerCase()
-    return (
-      isInTime &&
-      prefixes.some((prefix) => isWithin(entry, prefix)) &&
-      words.every((word) => text.includes(word))
-    )
+    if (timestamp && (timestamp < start || timestamp > end)) return false
+    const text = searchable(entry.text)
+    return prefixes.some((prefix) => isWithin(entry, prefix)) && words.every((word) => text.includes(word))
   })
-  if (order === 'DATE') found.sort((a, b) => (b.result.timestamp ?? 0) - (a.result.timestamp ?? 0))
+  const newest = (a: Entry, b: Entry) => (b.result.timestamp ?? 0) - (a.result.timestamp ?? 0)
+  found.sort((a, b) => (order === 'DATE' ? 0 : relevance(b, words) - relevance(a, words)) || newest(a, b))
 
   const data = found.slice((page - 1) * pageSize, page * pageSize).map(({ result }) => ({
     sid: uidOf(JSON.stringify(result)),

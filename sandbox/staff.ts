@@ -1,13 +1,15 @@
 import type { KnownUser } from '../src/core/records/people'
+import { neighbours } from './neighbours'
+import type { PlaceName } from './places'
 
-interface StaffEntry extends Partial<KnownUser> {
+export interface StaffEntry extends Partial<KnownUser> {
   first: string
   last: string
   title?: string
   profession?: string
   specialty?: string
   position?: string
-  org?: 'harbourside' | 'northside-imaging'
+  org?: PlaceName
   about?: string
   /** At their hospital. */
   provider_no?: string
@@ -113,13 +115,11 @@ const colleagues: StaffEntry[] = [
 const special: StaffEntry[] = [
   { ...doctor('Victor', 'Lang', 'Respiratory Medicine', 'Respiratory Consultant'), deactivated: true },
   {
-    ...nurse('Ruth', 'Adeyemi', 'Registered Nurse, Ward 5C'),
+    ...nurse('Rosa', 'Adeyemi', 'Registered Nurse, Ward 5C'),
     ...online,
     snoozed: true,
   },
   { first: 'Ada', last: 'Whitfield', profession: 'Medical Doctor', specialty: 'General Practice' },
-  { first: 'Helen', last: 'Finchley', is_guest: true, is_patient: true },
-  { first: 'Desmond', last: 'Carrick', title: 'Dr.', is_guest: true },
 ]
 
 /** Everybody whom the stand-in server knows; first names are unique. */
@@ -127,4 +127,5 @@ export const staff: StaffEntry[] = [
   ...ward,
   ...colleagues.map((person, index) => (index % 3 ? person : { ...person, ...online })),
   ...special,
+  ...neighbours,
 ]

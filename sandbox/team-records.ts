@@ -41,6 +41,13 @@ export const teamMembers = (world: World, team_uid: string): string[] =>
 export const isTeamMember = (world: World, team_uid: string, uid: string): boolean =>
   takesPart(levelIn(world.teams.get(team_uid), uid))
 
+/** Hidden teams are found by their own people and their colleagues only. */
+export function mayFindTeam(world: World, team: KnownTeam, uid: string): boolean {
+  const org = world.orgs.get(team.org_uid ?? '')
+  const isInside = !!levelIn(team, uid) || (!!org && isColleague(org, uid))
+  return !team.deleted && !team.individual_uid && (team.public || isInside)
+}
+
 /** The teams in which this person takes part. */
 export const teamsOf = (world: World, uid: string): KnownTeam[] =>
   [...world.teams.values()].filter((team) => !team.deleted && isTeamMember(world, team.team_uid, uid))

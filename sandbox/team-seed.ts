@@ -1,14 +1,16 @@
 import type { CaseLabel } from '../src/core/records/cases'
 import type { KnownTeam, TeamLevel } from '../src/core/records/teams'
+import type { PlaceName } from './places'
+import { guestTemplate, patientTemplate } from './template-identifiers'
 
 interface SeedTeam {
   /** As in `team:icu-outreach`. */
   name: string
-  org: 'harbourside' | 'northside-imaging'
+  org: PlaceName
   record: Partial<KnownTeam> & { name: string; case_prefix: string }
   /** First names: admins and members. */
-  admins: string
-  members: string
+  admins?: string
+  members?: string
   /** Everybody else who has to do with the team. */
   levels?: Record<string, TeamLevel>
   /** Amelia has not pinned it to her menu. */
@@ -53,6 +55,8 @@ export const teams: SeedTeam[] = [
       availability: 'Consults 8 AM to 5 PM, afterwards the medical registrar.',
       approve_org_members: true,
       allow_guest_cases: true,
+      allow_outbound_cases: true,
+      case_identifiers: { guest: guestTemplate, patient: [], standard: [] },
       auto_reply_message:
         "Thanks for contacting us! We'll be in touch with you shortly. In the meantime, please provide your Provider Number.",
       case_categories: [
@@ -127,6 +131,7 @@ export const teams: SeedTeam[] = [
       name: 'Discharge Planning',
       case_prefix: 'DISC',
       description: 'Beds, transport and services at home.',
+      public: false,
     },
     admins: 'Naomi',
     members: 'Amelia Tom Ravi Gareth Esther',
@@ -140,8 +145,20 @@ export const teams: SeedTeam[] = [
       case_prefix: 'CTMR',
       description: 'Appointments and contrast questions.',
       availability: 'Open business days, 8 AM to 6 PM',
-      public: true,
       allow_patient_cases: true,
+      case_identifiers: { guest: [], patient: patientTemplate, standard: [] },
+      case_categories: [
+        { category_uid: 'ctmr-booking', type: 'patient', category: 'Change my booking', priority: 'NORMAL' },
+        { category_uid: 'ctmr-report', type: 'patient', category: 'My report', priority: 'NORMAL' },
+        {
+          category_uid: 'ctmr-other',
+          type: 'patient',
+          category: 'Other',
+          priority: 'NORMAL',
+          is_other_category: true,
+          other_enabled: true,
+        },
+      ],
       disclaimer: 'In case of an emergency, call an ambulance on 000 or present to an emergency department.',
     },
     admins: 'Yuki Olivia',
@@ -154,5 +171,53 @@ export const teams: SeedTeam[] = [
     admins: 'Olivia',
     members: 'Amelia Samir',
     unpinned: true,
+  },
+  {
+    name: 'falls-prevention',
+    org: 'harbourside',
+    record: { name: 'Falls Prevention', case_prefix: 'FALL', description: 'Since March nobody leads it.' },
+    members: 'Ravi Chloe',
+  },
+  {
+    name: 'sleep-lab',
+    org: 'harbourside',
+    record: { name: 'Sleep Lab', case_prefix: 'SLP', description: 'Moved to Northside.', deleted: true },
+    admins: 'Bridget',
+  },
+  {
+    name: 'home-respiratory-care',
+    org: 'bayview',
+    record: {
+      name: 'Home Respiratory Care',
+      case_prefix: 'HRC',
+      description: 'Oxygen, home ventilation and masks',
+      availability: 'Open business days, 8 AM to 5 PM',
+    },
+    admins: 'Anton',
+    members: 'Noor',
+  },
+  {
+    name: 'home-dialysis',
+    org: 'bayside',
+    record: {
+      name: 'Home Dialysis',
+      case_prefix: 'HD',
+      description: 'Training and spare parts',
+    },
+    admins: 'Mirela',
+    members: 'Femi',
+  },
+  {
+    name: 'stroke-rehabilitation',
+    org: 'hillside',
+    record: { name: 'Stroke Rehabilitation', case_prefix: 'STR', description: 'Beds and day programme' },
+    admins: 'Imogen',
+  },
+  {
+    name: 'customer-care',
+    org: 'zozi',
+    record: { name: 'Customer Care', case_prefix: 'CARE', description: 'Questions about Zozi' },
+    admins: 'Petra',
+    members: 'Dev Sally',
   },
 ]

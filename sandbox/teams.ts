@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { TeamForm, TeamRequests } from '../src/core/protocol/teams'
 import type { CaseLabel } from '../src/core/records/cases'
-import type { CaseCategory, KnownTeam, TeamNotifications } from '../src/core/records/teams'
+import type { CaseCategory, KnownTeam, TeamLevel, TeamNotifications } from '../src/core/records/teams'
 import { caseMetrics } from './case-lists'
 import { storeDataUrl } from './media'
 import { pushOrg } from './org-records'
@@ -54,17 +54,21 @@ export function seedTeams(world: World): void {
 
   const amelia = personUid('Amelia')
   const unpinnedTeams: string[] = []
-  for (const { name, org, record, admins, members, levels = {}, unpinned, muted, labels } of seeds) {
+  const named = (people: string, level: TeamLevel) =>
+    people.split(' ').flatMap((person) => (person ? newMember(person, level) : []))
+  for (const seed of seeds) {
+    const { name, org, record, admins = '', members = '', levels = {}, unpinned, muted, labels } = seed
     const team_uid = uidOf(`team:${name}`)
     const team = newTeam({
       team_uid,
       org_uid: uidOf(`org:${org}`),
       date_created: world.at(13, '9:00'),
       include_in_integrations: true,
+      public: true,
       ...record,
       members: [
-        ...admins.split(' ').map((person) => newMember(person, 'ADMIN')),
-        ...members.split(' ').map((person) => newMember(person, 'MEMBER')),
+        ...named(admins, 'ADMIN'),
+        ...named(members, 'MEMBER'),
         ...Object.entries(levels).map(([person, level]) => newMember(person, level)),
       ],
     })
