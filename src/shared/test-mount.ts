@@ -1,9 +1,19 @@
-import type { Component } from 'vue'
+import type { Component, ComponentPublicInstance } from 'vue'
 import { createApp, h, reactive } from 'vue'
+import { createMemoryHistory, createRouter } from 'vue-router'
 import { whenTrigger } from '@/core/event-bus'
 import type { MainRoot } from '@/core/root'
 import { sanitizeHTML } from '@/core/sanitize'
 import { globalComponents } from './components/global'
+
+/** Gives the mounted component a router that stands at "/". */
+export const atHome = {
+  beforeCreate(this: ComponentPublicInstance) {
+    const routes = [{ path: '/', component: {} }]
+    if (this.$root === this)
+      this.$.appContext.app.use(createRouter({ history: createMemoryHistory(), routes }))
+  },
+}
 
 /** Mounts one component below a root that has these members and real slices. `$…` are there for every component. */
 export function mount<P extends object>(

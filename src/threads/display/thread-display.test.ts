@@ -1,10 +1,8 @@
-import type { ComponentPublicInstance } from 'vue'
 import { h, shallowRef } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createMemoryHistory, createRouter } from 'vue-router'
 import type { ChatMessage } from '@/core/records/messages'
 import { useRoot } from '@/core/root'
-import { mount } from '@/shared/test-mount'
+import { atHome, mount } from '@/shared/test-mount'
 import { groupThread } from '../thread'
 import type { ThreadTools } from '../tools/message-actions'
 import { useThreadTools } from '../tools/thread-tools'
@@ -15,8 +13,6 @@ afterEach(() => void vi.useRealTimers())
 
 /** A thread of log entries that draw nothing: only which messages are shown matters. */
 async function open() {
-  const routes = [{ path: '/', component: {} }]
-  const router = createRouter({ history: createMemoryHistory(), routes })
   const groupMessages = vi.fn()
   let tools!: ThreadTools
   const screen = {
@@ -37,12 +33,7 @@ async function open() {
     wsConnected: true,
     groupMessages,
   }
-  const useRouter = {
-    beforeCreate(this: ComponentPublicInstance) {
-      if (this.$root === this) this.$.appContext.app.use(router)
-    },
-  }
-  const { root } = mount(screen, {}, members, undefined, [useRouter])
+  const { root } = mount(screen, {}, members, undefined, [atHome])
   const list = root.chatThreadMessageStore.ward!
   const receive = (count: number) => {
     for (const end = list.length + count; list.length < end;)

@@ -15,7 +15,7 @@ const newMsgsAFrame = 80
 /** The messages that this user sees of a thread, and the lines that show them. */
 export function useThreadLines(
   thread: Thread,
-  switches: () => { isSolo?: boolean; ttDisabled?: ToolSwitches },
+  switches: () => { isSolo?: boolean; hideReadBy?: boolean; ttDisabled?: ToolSwitches },
 ) {
   const root = useRoot()
   const { ttStore } = inject(threadToolsKey)!
@@ -26,7 +26,9 @@ export function useThreadLines(
     managesTeam: thread.managedTeam,
     ttDisabled: switches().ttDisabled ?? {},
   }))
-  const readers = computed(() => thread.readers.filter(({ user_uid }) => user_uid !== viewer.value.user_uid))
+  const readers = computed(() =>
+    switches().hideReadBy ? [] : thread.readers.filter(({ user_uid }) => user_uid !== viewer.value.user_uid),
+  )
   const facts = computed(() => ({
     isSolo: switches().isSolo,
     openingMsgId: thread.openingMsgId,

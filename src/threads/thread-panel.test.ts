@@ -1,0 +1,57 @@
+import { h, nextTick, ref } from 'vue'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ThreadMessage } from '@/core/records/messages'
+import type { SendReply } from '@/core/store/thread-engine'
+import { atHome, mount } from '@/shared/test-mount'
+import type { Thread } from './thread'
+import ThreadPanel from './ThreadPanel.vue'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+/** A thread without messages in a screen that may close, and a server that answers when told to. */
+async function open(more: object = {}) {
+  const answers: ((reply: SendReply) => void)[] = []
+  const markRead = vi.fn()
+  const thread = {
+    uid: 'ward',
+    messages: [],
+    readers: [],
+    record: { last_message_timestamp: 2, _myLastRead: 1 },
+    texts: {},
+    load: () => {},
+    known: () => undefined,
+    markRead,
+    send: () => new Promise((resolve) => answers.push(resolve)),
+  } as unknown as Thread
+  const panel = ref<{ send(text: string): Promise<boolean> }>()
+  const screen = (props: { isOpen: boolean }) =>
+    props.isOpen && h(ThreadPanel, { ...props, thread, ref: panel })
+  const $toaster = { error: vi.fn() }
+  const members = { userObj: {}, wsConnected: true, browserFocus: true, openModals: [], $toaster }
+  const { props } = mount(screen, { isOpen: true, ...more }, members, undefined, [atHome])
+  await vi.advanceTimersByTimeAsync(500)
+  return { panel, props, answers, markRead, $toaster }
+}
+
+test('the screen hears of a stored message, and the user of a lost one, also when the thread has been left', async () => {
+  const onSent = vi.fn()
+  const { panel, props, answers, $toaster } = await open({ onSent })
+  const sending = ['@Ben please look', 'Stop heparin'].map((text) => panel.value!.send(text))
+  props.isOpen = false
+  await nextTick()
+  const msgObj = { msg_id: 7 } as ThreadMessage
+  answers[0]!({ msgObj })
+  answers[1]!({ error: 'Lost' })
+  expect(await Promise.all(sending)).toEqual([true, false])
+  expect(onSent.mock.calls).toEqual([[msgObj, '@Ben please look']])
+  expect($toaster.error).toHaveBeenCalledWith('Message failed to send, please try again')
+})
+
+test('what nobody sees does not count as read', async () => {
+  const { props, markRead } = await open({ isOutOfView: true })
+  expect(markRead).not.toHaveBeenCalled()
+  Object.assign(props, { isOutOfView: false })
+  await vi.advanceTimersByTimeAsync(500)
+  expect(markRead).toHaveBeenCalledOnce()
+})
