@@ -7,7 +7,7 @@ import { colorsOf, getImg, placeholderGen, whiteFigure } from '../avatars'
 export interface PictureOf {
   type: PictureType
   uid: string
-  /** Changes with the picture. */
+  /** Changes with the picture; missing until the record is there. */
   hash: string | null | undefined
 }
 
@@ -30,9 +30,13 @@ const retryAfter = 60_000
 const mostWorkers = 12
 let workers = 0
 
+const nextPaint = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
+
 async function work(): Promise<void> {
   if (workers === mostWorkers) return
   workers++
+  // Names come first.
+  await nextPaint()
   for (const subject of waiting) {
     waiting.delete(subject)
     const url = newest.get(subject)!
@@ -49,6 +53,9 @@ function load(subject: string, url: string): void {
   waiting.add(subject)
   void work()
 }
+
+/** The record of somebody who has left may never come; the server may have the picture all the same. */
+const recordPatience = 3000
 
 /** One registration serves all thumbnails. */
 const followUploads = perRoot((root) => {
@@ -84,11 +91,16 @@ export function usePicture(of: () => PictureOf | undefined) {
   const picture = computed(of)
   const subject = computed(() => picture.value && `${picture.value.type}/${picture.value.uid}`)
   const hash = computed(() => picture.value?.hash)
+  const ask = () => {
+    const query = hash.value ? `?${hash.value}` : ''
+    if (subject.value) load(subject.value, `${root.config.apiHost}/store/${subject.value}${query}`)
+  }
   watch(
     [subject, hash],
-    () => {
-      const query = hash.value ? `?${hash.value}` : ''
-      if (subject.value) load(subject.value, `${root.config.apiHost}/store/${subject.value}${query}`)
+    (_, __, onCleanup) => {
+      if (hash.value !== undefined) return ask()
+      const late = setTimeout(ask, recordPatience)
+      onCleanup(() => clearTimeout(late))
     },
     { immediate: true },
   )
