@@ -37,6 +37,8 @@ export const chromiumArgs = (sitePort: number, serverPort: number) => [
   `--host-resolver-rules=MAP localhost:6001 127.0.0.1:${sitePort}, MAP localhost:6021 127.0.0.1:${serverPort}`,
   '--disable-background-networking',
   '--disable-sync',
+  // Without a graphics card, pretending to have one costs more than drawing.
+  '--disable-gpu',
   '--no-first-run',
   '--use-fake-device-for-media-stream',
   '--use-fake-ui-for-media-stream',
