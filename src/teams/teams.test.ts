@@ -146,6 +146,25 @@ test('nobody loses claimed cases without knowing', async () => {
   expect(sent).toEqual([['active', 'icu', false]])
 })
 
+test('nothing is asked while the server does not say whether cases are lost', async () => {
+  const { requestLeaveTeam } = actionsOf(teamOf(me('MEMBER')), { getCaseObjs: async () => ({ error: 'No' }) })
+  await requestLeaveTeam()
+  expect(prompt()).toBeNull()
+})
+
+test.each([
+  ['goes to the list', {}, [['/teams']]],
+  ['stays where they are when the server refuses', { error: 'Not now' }, []],
+])('whoever leaves a team %s', async (_, reply, pushed) => {
+  const teamRemoveMember = vi.fn(async () => reply)
+  const { requestLeaveTeam, root } = actionsOf(teamOf(me('MEMBER')), { teamRemoveMember })
+  await requestLeaveTeam()
+  yes().click()
+  await vi.waitFor(() => expect(teamRemoveMember).toHaveBeenCalled())
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(vi.mocked(root.$router.push).mock.calls).toEqual(pushed)
+})
+
 test('a team keeps an active admin', async () => {
   const team = teamOf([...alone, member('tom', 'ADMIN_INACTIVE')])
   const { requestSetInactive } = actionsOf(team)
