@@ -45,6 +45,13 @@ export const formatTimeBasic = formatter('h:mm a')
 export const formatDateTimeBasic = formatter('MMM dd yyyy, h:mm a')
 /** The value of date fields. */
 export const formatDateForInput = formatter('yyyy-MM-dd')
+
+/** The same for a date as `formatCompactDate` writes it. */
+export function readCompactDate(text: string): string {
+  const [, month = '', day, year] = /^([A-Z][a-z]{2}) (\d\d) (\d{4})$/.exec(text) ?? []
+  const index = months.indexOf(month)
+  return index < 0 ? '' : `${year}-${padded(index + 1)}-${day}`
+}
 export const makeDatetimeString = formatter('yyyy/MM/dd hh:mm:ss')
 /** For file names. */
 export const makeDatetimeStringSimple = formatter('yyyyMMdd_hhmmss')

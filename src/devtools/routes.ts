@@ -1,21 +1,22 @@
 import type { RouteRecordRaw } from 'vue-router'
-import { blankPage } from '@/lists/blank-view'
+import { besideList } from '@/lists/beside-list'
 
-const page = (name: string, ...types: string[]): RouteRecordRaw => ({
-  ...blankPage(`/d/${name}`),
-  meta: { types },
-})
+const page = besideList(() => import('./DDList.vue'))
+const blank = () => import('@/lists/BlankPage.vue')
+
+const demo = (name: string, types: string[], screen: Parameters<typeof page>[2] = blank): RouteRecordRaw =>
+  page(`/d/${name}`, undefined, screen, { types })
 
 /** Each component on a page of its own; blocked where real people work. */
 export const demoRoutes: RouteRecordRaw[] = [
-  blankPage('/d'),
-  page('pan-item', 'component'),
-  page('adaptable-layout', 'component', 'layout'),
-  page('slides-transition', 'component', 'utility'),
-  page('slide-viewer', 'component', 'utility'),
-  page('tag-label', 'css'),
-  page('country-inputs', 'component'),
-  page('identifiers', 'component', 'utility', 'forms'),
-  page('date-input', 'component', 'utility', 'forms'),
-  page('wizard', 'component'),
+  page('/d', undefined, blank),
+  demo('pan-item', ['component']),
+  demo('adaptable-layout', ['component', 'layout']),
+  demo('slides-transition', ['component', 'utility']),
+  demo('slide-viewer', ['component', 'utility']),
+  demo('tag-label', ['css']),
+  demo('country-inputs', ['component'], () => import('./CountryInputsDemo.vue')),
+  demo('identifiers', ['component', 'utility', 'forms'], () => import('./IdentifiersDemo.vue')),
+  demo('date-input', ['component', 'utility', 'forms'], () => import('./DateInputDemo.vue')),
+  demo('wizard', ['component']),
 ]

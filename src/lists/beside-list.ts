@@ -5,7 +5,7 @@ type Screen = RouteComponent | (() => Promise<RouteComponent>)
 /** Makes the routes of an area whose screens have its list beside them. */
 export const besideList =
   (ListPanel: Screen) =>
-  (path: string, name: string, screen: Screen, meta?: RouteMeta): RouteRecordRaw => ({
+  (path: string, name: string | undefined, screen: Screen, meta?: RouteMeta): RouteRecordRaw => ({
     path,
     name,
     components: { default: screen, ListPanel },

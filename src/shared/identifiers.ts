@@ -35,6 +35,14 @@ export interface IdentifierType extends IdentifierPreset {
   _notInTypes?: boolean
 }
 
+/** How the phone fields of a form choose their country. */
+export interface PhoneConfig {
+  /** Without one, a phone number that is not required can't be left out. */
+  defaultCountry?: string
+  allowedCodes?: string[]
+  alwaysModal?: boolean
+}
+
 /** By type, in the order in which editors list them. */
 export type IdentifierTypes = Map<string, IdentifierType>
 

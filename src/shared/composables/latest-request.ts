@@ -7,6 +7,8 @@ export function useLatestRequest() {
   /** From the moment that it is asked for, also while it waits. */
   const isRunning = ref(false)
   let latest = 0
+  /** What was sent and not answered yet, by what it asks for. */
+  const onTheirWay = new Map<string, Promise<unknown>>()
 
   function cancel() {
     latest++
@@ -14,14 +16,25 @@ export function useLatestRequest() {
   }
   onScopeDispose(cancel)
 
-  /** Sends after the delay (ms). Gives nothing when another request or the end of the screen came first. */
-  async function run<T>(send: () => Promise<T>, delay = 0): Promise<T | undefined> {
+  function sendOnce<T>(send: () => Promise<T>, key: string): Promise<T> {
+    const sent = (onTheirWay.get(key) as Promise<T> | undefined) ?? send()
+    onTheirWay.set(key, sent)
+    const forget = () => onTheirWay.delete(key)
+    sent.then(forget, forget)
+    return sent
+  }
+
+  /**
+   * Sends after the delay (ms). Gives nothing when another request or the end of the screen came first.
+   * What has a key is not sent again while its answer is on its way.
+   */
+  async function run<T>(send: () => Promise<T>, delay = 0, key?: string): Promise<T | undefined> {
     const asked = ++latest
     isRunning.value = true
     if (delay) await pause(delay)
     if (asked !== latest) return undefined
     try {
-      const answer = await send()
+      const answer = await (key === undefined ? send() : sendOnce(send, key))
       return asked === latest ? answer : undefined
     } catch (failure) {
       if (asked === latest) throw failure
