@@ -16,7 +16,7 @@ const operations = {
   disable: (key: string) => void ENABLED_STORE.delete(key),
 }
 
-/** Marks by which whoever sends a message tells its line whether it is on its way or has failed. */
+/** Marks by which the sending code tells a message's line whether it is on its way or has failed. */
 export const useActiveEnabledActions = () => operations
 
 const activeStore = computed(() => [...ACTIVE_STORE])

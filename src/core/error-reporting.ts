@@ -18,7 +18,7 @@ const withoutCodes = (text: unknown) => (typeof text === 'string' ? scrubLinks(t
 const send = (root: Reporter, message: unknown, stack: unknown, meta: object) =>
   void root.reportError(withoutCodes(message), withoutCodes(stack), meta)
 
-/** Reports every error of the page that nobody handles. */
+/** Reports every error of the page that no code catches. */
 export function setupErrorReporting(root: Reporter, app: App): void {
   globalThis.consoleReport = consoleReport
   if (typeof root.reportError !== 'function') return console.warn('root.reportError missing')
@@ -74,7 +74,7 @@ export function consoleReport(...args: unknown[]): void {
   send(reporter, message, stack, meta)
 }
 
-/** Whether this browser lets us keep anything. */
+/** Whether this browser lets the client store anything. */
 export const localStorageSupport = {
   ...probeStorage(),
   title: 'Enable Cookies',

@@ -36,7 +36,7 @@ const loadsInto = (states: object) => {
 
 /**
  * One page of a list, for the query that was asked: from `states` when it was
- * loaded before, together with whoever waits for the same query, else by `load`,
+ * loaded before, together with others that wait for the same query, else by `load`,
  * which asks the server and stores the records. `forceFetch` always asks anew;
  * an older answer that comes later then leaves the page alone.
  */

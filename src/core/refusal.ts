@@ -11,7 +11,7 @@ export function fieldErrorsText(errors: Envelope['errors'] | null): string | und
 
 /**
  * Every answer passes here on its way in. The server may name the wrong fields alone, which is a refusal too:
- * whoever looks for `error` finds it.
+ * code that looks for `error` finds it.
  */
 export function withError<T>(reply: T): T {
   const { error, errors } = reply as Envelope
@@ -21,7 +21,7 @@ export function withError<T>(reply: T): T {
 
 /**
  * The refusal of a command that lacks one of its parameters; nothing when all are there.
- * To the server, nobody would mean whoever asks: an empty one must never reach it.
+ * The server takes an empty list of people for the sender: it must never get one.
  */
 export const refuseWithout = (...parameters: unknown[]): Envelope | undefined =>
   parameters.some((parameter) => !parameter || (Array.isArray(parameter) && !parameter.length))

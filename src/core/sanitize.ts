@@ -4,7 +4,7 @@ import { shallowRef } from 'vue'
 
 /** The options of the sanitiser, for example `ADD_ATTR: ['target']`, and: */
 export interface SanitizeOptions extends Config {
-  /** No for markup that holds what people wrote: nothing in it may press the client's own buttons. */
+  /** False for markup that holds what users wrote: nothing in it may act as one of the client's own buttons. */
   allowActions?: boolean
   /** Keeps pictures that the page itself holds, `blob:` addresses. */
   allowLocalImages?: boolean

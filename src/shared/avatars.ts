@@ -147,7 +147,7 @@ export const colorsOf = (uid?: string | null): [from: string, to: string] => [
   str2Color((uid || noUid).slice(19)),
 ]
 
-/** A picture for who has none. */
+/** The picture of a person, group, team or organisation that has none. */
 export function colorGrad(type: PictureType | 'blank', uid?: string | null, colors?: string[]): string {
   const figure = figures[type.split('_')[0]!]
   if (!figure) return svg(200, 200, '')
@@ -160,7 +160,7 @@ export function colorGrad(type: PictureType | 'blank', uid?: string | null, colo
   )
 }
 
-/** The figure of such a picture alone: lists draw the colours behind it and share one picture for all. */
+/** The white figure of such a picture alone: lists draw the colours behind it, and all rows share this one. */
 export const whiteFigure = (type: PictureType): string =>
   svg(200, 200, `<path fill="#fff" fill-rule="evenodd" d="${figures[type.split('_')[0]!]!.shape}"/>`)
 

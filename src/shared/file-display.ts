@@ -102,7 +102,7 @@ export function displayFileObj<F extends StoredFile>(
   let srcThumb = src && `${src}/thumb`
   if (!canPreviewImg || ['tiff', 'heif'].includes(fileFormat)) srcThumb = fileType
   if (isLargeBmp) srcThumb = 'image'
-  // Small ones are shown whole: they move.
+  // The small picture of a GIF stands still: unless it is large, the file itself is shown.
   else if (['gif', 'bmp'].includes(fileFormat) && !isLarge) srcThumb = src
 
   return {

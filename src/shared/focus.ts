@@ -5,7 +5,7 @@ const canBeReached = (element: HTMLElement) =>
   !element.matches(':disabled, [inert] *') &&
   element.checkVisibility({ visibilityProperty: true })
 
-/** What lies over the page keeps the keyboard: after its last stop comes its first. */
+/** Keeps the Tab key inside a dialog: after its last control comes its first. */
 export function keepFocusInside(event: KeyboardEvent): void {
   if (event.key !== 'Tab') return
   const element = event.currentTarget as HTMLElement

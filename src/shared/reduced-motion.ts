@@ -1,2 +1,2 @@
-/** For movements that scripts make; the styles look to theirs themselves. */
+/** Whether the user wants fewer movements. For those that scripts make; the styles ask the browser themselves. */
 export const prefersReducedMotion = (): boolean => matchMedia('(prefers-reduced-motion: reduce)').matches

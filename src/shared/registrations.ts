@@ -10,7 +10,7 @@ import moreIcons from './styles/more-icons.css?url'
 import { ToasterPlugin } from './toaster'
 import { TooltipPlugin } from './tooltip'
 
-/** Warnings and errors always print; the rest is for whoever opens the page with "?debug". */
+/** Warnings and errors always print; the rest is for developers, who open the page with "?debug". */
 function setUpConsole(app: App) {
   app.config.performance = location.search === '?debug'
   if (app.config.performance) return
@@ -25,7 +25,7 @@ const clipboardDirective = (element: HTMLElement) =>
     element,
   )
 
-/** Without them many buttons are blank: they are asked for until they come. */
+/** Without these icons many buttons are blank: after a failure the page asks for them again. */
 function loadMoreIcons() {
   const link = Object.assign(document.createElement('link'), { rel: 'stylesheet', href: moreIcons })
   link.addEventListener('error', () => {

@@ -5,7 +5,7 @@ import { persist } from '@/core/persist'
 /** New releases of the client: how a page hears of them and changes over, together with all other tabs. */
 
 const checkEvery = 5 * 60_000
-/** Whoever has to press again within this time was not helped. */
+/** A user who presses again within this time (ms) still has the old release. */
 const patience = 60_000
 const pressedKey = 'updaterPressed'
 
@@ -23,7 +23,7 @@ function readPressed(): Pressed {
 }
 
 const pressed = readPressed()
-/** Changing over did not take, so that the next press clears what the browser has stored. */
+/** The page still runs the old release: the next press clears what the browser has stored. */
 const isStuck = pressed.value >= (buildInfo.safari ? 1 : 2)
 
 export const needsUpdate = ref(false)
@@ -31,7 +31,7 @@ export const needsUpdate = ref(false)
 const channel = new BroadcastChannel('zozi-updater-channel')
 channel.addEventListener('message', ({ data }) => {
   if (data === 'updateReady') needsUpdate.value = true
-  // Nobody is torn out of a call because another tab changes over.
+  // A user in a call stays in it, although another tab loads the new release.
   if (data === 'reload' && !window.callLink?.startedCall) location.reload()
 })
 
@@ -44,7 +44,7 @@ function announce() {
 async function followServiceWorker() {
   const registration = await navigator.serviceWorker.register('/service-worker.js')
   const look = () => {
-    // The first one of all takes over at once and is no news.
+    // The first service worker of a browser takes over at once and means no new release.
     if (registration.active && registration.waiting) announce()
   }
   registration.addEventListener('updatefound', () =>

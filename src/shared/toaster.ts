@@ -59,7 +59,7 @@ export interface Toaster {
 
 type Kind = 'default' | 'info' | 'success' | 'error'
 
-/** The first look that a toast has decides. */
+/** The icon by the classes of a toast; the first that it has decides. */
 const capIcons = {
   'broadcast--urgent': 'icon-alert',
   'broadcast--high': 'icon-alert-circle',

@@ -60,7 +60,7 @@ export interface CaseRecord {
   /** How a guest can be reached. */
   case_contact: CaseContact | null
   _loadState: LoadState
-  /** The person to whom the case went, when it went to nobody's team but their own. */
+  /** The person to whom the case was sent, when it went to their individual team alone. */
   individual_uid?: string | null
   case_type?: CaseType | null
   original_case_type?: CaseType | null

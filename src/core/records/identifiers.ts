@@ -49,7 +49,7 @@ export interface Identifier {
   required?: boolean
   /** Asked for whenever a case is created. */
   autoask?: boolean
-  /** Begins with the name of whoever signed in. */
+  /** Begins with the name of the signed-in user. */
   prefill?: boolean
   adv?: IdentifierOptions
   [option: string]: unknown

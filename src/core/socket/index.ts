@@ -40,7 +40,7 @@ type Settle = (reply: unknown) => void
 
 interface Waiting {
   request: SocketRequest
-  /** Whose request it is; nobody's when it was made before signing in. */
+  /** The session that the request belongs to; none when it was made before signing in. */
   session?: string
   settle: Settle
 }
@@ -52,7 +52,7 @@ let replyIdCount = 0
 export const __genReplyId = (name: string, socketId = 'init') =>
   `_reply:${name}:${socketId}:${page}:${++replyIdCount}`
 
-/** Starts the worker as a thread that many tabs, one tab or nobody shares, as far as the browser has it. */
+/** Starts the worker: shared by all tabs, for this tab alone, or inside the page, as far as the browser can. */
 function startWorker(
   { threadType = 'shared', workerName = 'Yarv-Ws-Worker' }: YarvOptions,
   hear: (messages: WorkerMessage[]) => void,
@@ -86,7 +86,7 @@ export class YarvClient implements Callbacks {
   private acceptedSession?: string
   private hasSignedOut = false
   private isRetired = false
-  /** Requests that leave when the server accepts us. */
+  /** Requests that leave when the server accepts the session. */
   private queue: Waiting[] = []
   private readonly replies = new Map<string, Settle>()
   private readonly worker: ReturnType<typeof startWorker>
@@ -105,7 +105,7 @@ export class YarvClient implements Callbacks {
     void this.postToWorkerThread('_yarv_config', this.options)
     if (debug) logger('started', threadType, workerName)
     window.addEventListener('pagehide', ({ persisted }) => {
-      // A closing page may still have something to send; a stored one may come back.
+      // The user may come back to a page that the browser has stored: it keeps its socket.
       if (!persisted) void this.postToWorkerThread('_yarv_leave')
     })
   }
@@ -150,12 +150,12 @@ export class YarvClient implements Callbacks {
 
   /** Gives the server's reply, and at once nothing when none is wanted. */
   async send(event: string, data?: unknown, noReply = false): Promise<unknown> {
-    // Whoever is signing in may ask for something in the same breath.
+    // During a sign-in, a request may be made just before the session is set.
     if (!this.session()) await null
     const request: SocketRequest = [event, data, noReply]
     if (this.isAccepted) return this.postToWorkerThread('_yarvSend', request)
     const session = this.session()
-    // Screens that close after a sign-out have nothing to say under the next user.
+    // Screens that close after a sign-out must not send under the next user.
     if (!session && this.hasSignedOut) return lostReply()
     const reply = new Promise((settle) => this.queue.push({ request, session, settle }))
     return noReply ? undefined : reply
@@ -197,7 +197,7 @@ export class YarvClient implements Callbacks {
     })
   }
 
-  /** Waits in steps: a page that was held up hears the answer between them. */
+  /** Waits in steps: a busy page takes the worker's answer between them. */
   private async answersWithin(patience: number): Promise<boolean> {
     const answer = this.postToWorkerThread('_yarvWorkerCheck')
     const step = () => new Promise((resolve) => setTimeout(resolve, patience / 4))
@@ -219,7 +219,7 @@ export class YarvClient implements Callbacks {
       if (isOurs) this.onstatechange(payload)
       return
     }
-    // What was meant for whoever used this page before reaches nobody.
+    // Messages for the user who was signed in before are dropped.
     if (!isOurs) return
     if (type === '_yarv_message') return this.onmessage(payload)
     if (type === '_yarv_denyauth') return this.ondenyauth()
@@ -238,7 +238,7 @@ export class YarvClient implements Callbacks {
     }
   }
 
-  /** Settles whatever waits. */
+  /** Gives every waiting request an error as its answer. */
   private forget(): void {
     const waiting = [...this.replies.values(), ...this.queue.map(({ settle }) => settle)]
     this.replies.clear()

@@ -37,7 +37,7 @@ export interface PageMessages {
   /** The page is done with its socket. */
   _yarv_leave(): void
   _yarvSend(request: SocketRequest): unknown
-  /** "dc" drops the line, "rc" opens it anew. */
+  /** "dc" drops the connection, "rc" opens it anew. */
   _yarvSocketCheck(mode?: 'dc' | 'rc'): { ws?: number; state: SocketState }
   _yarvWorkerCheck(): true
   _yarvCreateJob(name: string): string | undefined
@@ -61,7 +61,7 @@ export type WorkerMessage =
   | [type: '_yarv_closed', closed: ClosedSocket, session: string]
   | [type: '_yarv_message', push: Push, session: string]
 
-/** What whoever waits gets in place of an answer that can't come any more. */
+/** Stands for an answer of the server that can't come any more. */
 export const lostReply = () => ({ error: 'The connection was lost, please try again.' })
 
 export const logger = (...args: unknown[]) => console.log('@@@ WS', ...args)

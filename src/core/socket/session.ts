@@ -10,23 +10,23 @@ interface Waiting {
   answer: Answer
 }
 
-/** The longest that anybody waits for a reply, in milliseconds. */
+/** How long a request waits for its reply, in milliseconds. */
 const patience = 120_000
 
-/** A server that is quiet for less than this is not taken for lost, in milliseconds. */
+/** The connection counts as lost only when the server has been silent for longer than this, in milliseconds. */
 const shortestSilence = 60_000
 
-/** One signed-in session at one server: its socket, and who waits for it. */
+/** One signed-in session at one server: its socket, and the requests that wait for it. */
 export class Session {
   state: SocketState = 'DISCONNECTED'
   private socket?: YarvSocket
   private socketId = ''
   private isAccepted = false
-  /** When the server last said something, when it last asked whether we are there, and how often it does. */
+  /** When the server last sent anything, when it last sent a ping, and how often it does. */
   private heardAt = 0
   private pingedAt = 0
   private pingEvery = Infinity
-  /** Requests that leave when the server accepts us. */
+  /** Requests that leave when the server accepts the session. */
   private queue: Waiting[] = []
   private readonly pending = new Map<string, { sentAt: number; answer: Answer }>()
 
@@ -81,11 +81,11 @@ export class Session {
     this.socket = undefined
     for (const { answer } of this.queue.splice(0)) answer(lostReply())
     this.lose()
-    // Also when the line was down: who signs out in one tab is signed out in all.
+    // Also without a connection: a user who signs out in one tab is signed out in all.
     this.tellPages(['_yarv_closed', { reason, code: code ?? 1000 }, this.auth.token])
   }
 
-  /** Finds what was lost without a word. */
+  /** Finds a connection that was lost without a close event, and requests that the server never answered. */
   check(): void {
     const isLost = this.socket?.readyState !== WebSocket.OPEN || this.isSilent()
     if (this.state === 'CONNECTED' && isLost) this.revive()
@@ -108,7 +108,7 @@ export class Session {
     return this.state !== 'DISCONNECTED' && (this.readyState ?? WebSocket.CLOSED) >= WebSocket.CLOSING
   }
 
-  /** A line can be cut without either end being told. Then the server's regular questions stay away. */
+  /** A network can fail without telling the browser. Then the server's pings stay away. */
   private isSilent(): boolean {
     return Date.now() - this.heardAt > Math.max(3 * this.pingEvery, shortestSilence)
   }
@@ -158,7 +158,7 @@ export class Session {
     if (wasAccepted) this.tellPages(['_yarv_closed', closed, this.auth.token])
   }
 
-  /** What was asked over the lost line is never asked again: the server may have done it. */
+  /** Requests that left over the lost connection are never sent again: the server may have carried them out. */
   private lose(): void {
     this.isAccepted = false
     for (const { answer } of this.pending.values()) answer(lostReply())

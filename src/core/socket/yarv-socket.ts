@@ -7,10 +7,10 @@ interface Listeners {
   onclose(closed: ClosedSocket): void
 }
 
-/** Closes the line so that it is opened again. */
+/** The code that closes the websocket so that it is opened again. */
 export const DROPPED = 3333
 
-/** How long a new line may take until it serves, in milliseconds: over a dead network it would for minutes. */
+/** How long the server may take to accept a session, in milliseconds; over a dead network browsers wait for minutes. */
 const patience = 20_000
 
 const isMeant = ({ code, reason }: ClosedSocket) =>
@@ -58,8 +58,8 @@ export class YarvSocket {
   }
 
   /**
-   * Opens again, at first at once and then after growing pauses. They grow until the line
-   * has served: a server in trouble may take every line and close it right away.
+   * Opens again, at first at once and then after growing pauses. They grow until the server
+   * has accepted a session: in trouble it may open every connection and close it right away.
    */
   reconnect(): void {
     if (this.reopening) return
@@ -72,7 +72,7 @@ export class YarvSocket {
     }, pause)
   }
 
-  /** The line serves, and the next loss is mended at once again. */
+  /** The server has accepted the session: after the next loss the socket opens again at once. */
   hasServed(): void {
     clearTimeout(this.givingUp)
     this.attempts = 0
@@ -82,7 +82,7 @@ export class YarvSocket {
     this.socket?.send(JSON.stringify(frame))
   }
 
-  /** Closes for good: nothing is heard of this line any more. */
+  /** Closes for good: nothing that this connection still brings is heard. */
   close(code = 1000, reason?: string): void {
     clearTimeout(this.givingUp)
     clearTimeout(this.reopening)
@@ -92,7 +92,7 @@ export class YarvSocket {
     socket?.close(code, reason)
   }
 
-  /** Cuts the line; it comes back by itself. */
+  /** Cuts the connection, which opens again by itself. */
   drop(): void {
     this.socket?.close(DROPPED)
   }

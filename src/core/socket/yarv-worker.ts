@@ -5,7 +5,7 @@ import { lostReply } from './messages'
 import { Session } from './session'
 import { DROPPED } from './yarv-socket'
 
-/** Sees what pages are told; giving false keeps it from them. */
+/** Hears what the worker tells the pages; when it gives false, they are not told. */
 type Listener = (subject: string, payload: unknown) => unknown
 
 interface Hooks {

@@ -62,7 +62,7 @@ function storeAnswer(root: Root, answer: Partial<CaseRecord>[], since: number) {
     answer,
     since,
     ({ case_key }) => case_key!,
-    // Somebody may sign out between two pieces.
+    // The user may sign out between two pieces.
     (cases) => ofUser === root.casesStore && root.pushCase(cases),
   )
 }

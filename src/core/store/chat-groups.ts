@@ -27,7 +27,7 @@ export interface ChatGroupsStore extends PushHandlers<GroupPushes> {
   pushChatGroup(groups: Partial<ChatGroup> | Partial<ChatGroup>[]): void
   /** The record at once; its fields fill in when the server answers. */
   knownChatThreadGroup(group_uid: string): ChatGroup
-  /** One conversation for whoever only wants to read it; it is not stored. */
+  /** One conversation, only to read it: it is not stored. */
   getMyChatGroup(query: ChatGroupsQuery): Promise<Partial<ChatGroup> | undefined>
   /** One page of conversations. A page that was loaded before is not asked for again unless forced. */
   getMyChatGroups(query: ChatGroupsQuery, options?: PageOptions): Promise<Page<ChatGroupCursor>>
@@ -158,7 +158,7 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
         try {
           const known = store.get(group_uid)
           const entry = derived(group, known, me)
-          // Whoever comes back has missed messages: new ones must not follow the old ones.
+          // A user who comes back to a group has missed messages: new ones must not follow the old ones.
           if (known?._myRemoved && entry._myRemoved === false) this.resetGroupMessages(group_uid)
           const isPinned = !entry.case_state && pinned.includes(group_uid)
           const isLeft = !!entry.isArchived || !!entry._myRemoved
@@ -202,7 +202,7 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
         if (reply.error) console.warn('Conversations could not be loaded:', reply.error)
         else {
           const ofUser = this.chatThreadGroupsStore
-          // Somebody may sign out between two pieces.
+          // The user may sign out between two pieces.
           const isOurs = () => ofUser === this.chatThreadGroupsStore
           await pushes.store(
             reply.data ?? [],

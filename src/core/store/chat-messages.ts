@@ -41,7 +41,7 @@ export interface ChatMessagesStore extends PushHandlers<ThreadPushes> {
   resetGroupMessages(group_uid: string): void
   /** Loads what comes before or after the conversation's list. Whether the server answered. */
   moreGroupMessages(group_uid: string, direction: 'before' | 'after'): Promise<boolean>
-  /** Messages for whoever only wants to read them; they are not stored. */
+  /** Messages, only to read them: they are not stored. */
   getChunkChatMessages(group_uid: string, query?: ChunkQuery): Promise<ChatMessage[]>
   /** The message if it is there; otherwise it is fetched. */
   knownChatMessage(group_uid: string, msg_id: number): ChatMessage | undefined

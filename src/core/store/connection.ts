@@ -16,11 +16,11 @@ import type { ClosedSocket, Push, SocketState } from '../socket/messages'
 export interface ConnectionStore {
   /** None until the root is created. */
   yarv: YarvClient | null
-  /** True at once when the server accepts us, false 5 s after the channel is lost at the earliest. */
+  /** True at once when the server accepts the session, false 5 s after the channel is lost at the earliest. */
   wsConnected: boolean
-  /** Attempts to reconnect since the server last accepted us. */
+  /** Attempts to reconnect since the server last accepted the session. */
   wsConnectionAttempts: number
-  /** Whether a lost connection is looked after. */
+  /** Whether the client connects again after a loss. */
   wsAutoReconnect: boolean
   /** Only "OK" lets a connection start; "maintenance" makes the app show its notice. */
   serverStatus: string
@@ -35,7 +35,7 @@ export interface ConnectionStore {
   initYarv(recreate?: boolean): void
   /** Connects soon; several calls make one attempt. The reason is only logged. */
   wsConnect(reason: string): void
-  /** Tries again, after growing pauses, until the server accepts us. `base` is the first pause in ms. */
+  /** Tries again, after growing pauses, until the server accepts the session. `base` is the first pause in ms. */
   wsReconnect(reason: string, base: number): void
   serverStatusCheck(): Promise<string>
   /** Whether the worker answers; one that does not is replaced. Nothing where there is no worker. */
@@ -75,7 +75,7 @@ const effortsOf = perRoot(() => ({
 
 const firstPause = (root: Root) => (root.browserFocus && navigator.onLine ? 1000 : 10_000)
 
-/** Looks after a lost connection unless it was given up on purpose. */
+/** Connects again after a loss, unless the connection was closed on purpose. */
 function keepTrying(root: Root, reason: string) {
   if (root.wsAutoReconnect && !effortsOf(root).isPaused) root.wsReconnect(reason, firstPause(root))
 }
@@ -89,7 +89,7 @@ function retryAfter(root: Root, pause: number, retry: () => void) {
   }, pause)
 }
 
-/** A worker can end without a word, for example with the tab that started it. */
+/** The browser can end a worker without telling, for example with the tab that started it. */
 async function watchWorker(root: Root) {
   if (!(await root.yarv?.pingCheck())) await root.workerCheck()
 }
@@ -157,7 +157,7 @@ function handleLogout() {
   persist.user = null
 }
 
-/** The page may be closed before it is seen again. */
+/** The user may close the page without looking at it again. */
 function uploadTraces(root: Root) {
   if (!document.hidden || !root.userTrace) return
   trace('visibilitychange', 'hidden')

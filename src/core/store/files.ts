@@ -67,7 +67,7 @@ export const _files = rootMixin<FilesStore>()({
       for (const page of this.bucketObjStore) {
         const request = lastRequest(page)
         if (request?.refused) void this.getFiles(page.bucket, request.query)
-        // Nobody has told what others added while the connection was away.
+        // The server does not tell which files others added while the connection was away.
         else this._filesRefresh(page.bucket)
       }
     })

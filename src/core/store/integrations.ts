@@ -113,7 +113,7 @@ const listLoad = perRoot((root) =>
   }, 500),
 )
 
-/** The lists that were loaded because a view read them; somebody without integrations would be asked for ever. */
+/** The lists that a view has loaded by reading them: for a user without integrations it would load for ever. */
 const loadedByReading = new WeakSet<object>()
 
 export const _integrations = rootMixin<IntegrationsStore>()({

@@ -79,7 +79,7 @@ function forget(root: Root, uid: string, level: PatientLevel | '' = '') {
   Object.assign(patients.reset(uid), { level, _loadState: 'NOT_FOUND' })
 }
 
-/** Whoever was only looked up (`fetched`) need not be in the user's list: there, known entries follow. */
+/** A patient who was only looked up (`fetched`) may not be the user's own, and comes into no list that lacks them. */
 function store(root: Root, received: PatientRecord[], { fetched }: { fetched: boolean }) {
   const patients = PatientObjs(root.patientObjStore)
   const entries = PatientSkels(root.myPatientSkelStore)

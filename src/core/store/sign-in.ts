@@ -266,7 +266,7 @@ export const signIn = rootMixin<AccessStore>()({
         const patience = new Promise((resolve) => setTimeout(resolve, logoutPatience))
         if (this.wsConnected) await Promise.race([this.wsApi('logout', token), patience])
       }
-      // The server's closing of the socket may have signed us out already, and somebody else in.
+      // When the server closes the socket, the page signs out by itself; the next user may be signed in by now.
       if (this.userObj.token === token) await this.postUserLogout(reason)
     },
 

@@ -26,7 +26,7 @@ export interface TeamMessagesStore extends PushHandlers<TeamChatPushes> {
   teamMessages(team_uid: string, aroundMsgId?: number): TeamMessage[]
   /** Loads what comes before or after the team's list. Whether the server answered. */
   moreTeamMessages(team_uid: string, direction: 'before' | 'after'): Promise<boolean>
-  /** Messages for whoever only wants to read them; they are not stored. */
+  /** Messages, only to read them: they are not stored. */
   getChunkTeamMessages(team_uid: string, query?: ChunkQuery): Promise<TeamMessage[]>
   /** The message if it is there; otherwise it is fetched. */
   knownTeamMessage(team_uid: string, msg_id: number): TeamMessage | undefined

@@ -164,7 +164,7 @@ export const _teams = rootMixin<TeamRecordsStore>()({
       const { data, error } = await this.wsApi('my-teams')
       if (!data) return console.warn('The teams could not be loaded:', error)
       this.pushTeam(data)
-      // Whoever was removed from a team while the connection was away is told by its absence.
+      // A team that the answer lacks has removed the user while the connection was away.
       const mine = new Set(data.map((team) => team.team_uid))
       const left = before.filter((team) => !mine.has(team.team_uid))
       this.pushTeam(left.map(({ team_uid }) => ({ team_uid, members: [] })))

@@ -4,7 +4,7 @@ const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(reso
 
 /** For what is asked again while an answer is still on its way: only the latest request counts. */
 export function useLatestRequest() {
-  /** From the moment that it is asked for, also while it waits. */
+  /** From the call of `run` until the answer, also during the delay. */
   const isRunning = ref(false)
   let latest = 0
   /** What was sent and not answered yet, by what it asks for. */

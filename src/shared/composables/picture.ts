@@ -24,7 +24,7 @@ const answers = shallowReactive(new Map<string, Answer>())
 const newest = new Map<string, string>()
 const waiting = new Set<string>()
 
-/** Long lists are drawn anew with every key of their filter: a missing picture is not asked for each time. */
+/** A missing picture is not asked for again with each letter that the user types into a list's filter. */
 const retryAfter = 60_000
 /** Starting hundreds of requests at once would hold up the page. */
 const mostWorkers = 12
@@ -35,7 +35,7 @@ const nextPaint = () => new Promise((resolve) => requestAnimationFrame(() => set
 async function work(): Promise<void> {
   if (workers === mostWorkers) return
   workers++
-  // Names come first.
+  // The browser draws the names first.
   await nextPaint()
   for (const subject of waiting) {
     waiting.delete(subject)

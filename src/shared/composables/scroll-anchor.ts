@@ -1,4 +1,4 @@
-/** Most browsers do this themselves. */
+/** Safari does not keep the place by itself; other browsers do. */
 const isNeeded = !globalThis.CSS?.supports?.('overflow-anchor', 'auto')
 
 /**
@@ -16,11 +16,11 @@ export function useScrollAnchor(scroller: () => HTMLElement | null, sign: 1 | -1
   function note() {
     const element = isNeeded && scroller()
     if (!element) return
-    // It may have grown a moment ago.
+    // The content may have grown since it was last looked at.
     keep()
     const { left, top, width, height } = element.getBoundingClientRect()
     const content = element.firstElementChild!.firstElementChild
-    // The second place is for the gap between two lines.
+    // The middle may lie in the gap between two messages: then the place below it is looked at.
     const found = [0, 12]
       .map((offset) => document.elementFromPoint(left + width / 2, top + height / 2 + offset))
       .find((candidate) => candidate !== content && content?.contains(candidate))
@@ -35,7 +35,7 @@ export function useScrollAnchor(scroller: () => HTMLElement | null, sign: 1 | -1
     if (!element || !anchor?.isConnected) return
     const growth = roomBelow(anchor) - below
     below += growth
-    // At its very end a chat follows what comes.
+    // A user at the very end of a chat sees what comes next.
     if (growth && Math.abs(element.scrollTop) >= 2) element.scrollTop -= growth * sign
   }
 

@@ -68,7 +68,7 @@ export function useScrollBox(
   }: {
     /** The content grows upwards from the bottom. */
     isChat: boolean
-    /** A chat whose scroller stands on its head, since iOS counts from the top only. */
+    /** The chat's scroller is turned upside down, since iOS counts from the top only. */
     isFlipped: boolean
     updated(update: ScrollBoxUpdate): void
   },
@@ -137,7 +137,7 @@ export function useScrollBox(
   function scrollTo(target?: ScrollTarget, { lock, wait, ...options }: ScrollBoxOptions = {}) {
     cancelAnimationFrame(approach)
     if (lock) state.lockScroll = true
-    // What still changes would stop a gliding scroller halfway.
+    // Content that still changes would stop a smooth movement halfway.
     if (wait) return onUpdateDataFinal(() => scrollTo(target, { behavior: 'instant', ...options }), wait)
     if (!lock) state.lockScroll = false
     const element = scroller.value
@@ -153,7 +153,7 @@ export function useScrollBox(
     const isFar = target instanceof Element && Math.abs(top - element.scrollTop) > 3 * element.clientHeight
     const isStill = behavior !== 'smooth' || isFar || prefersReducedMotion()
     element.scrollTo({ top, left, behavior: isStill ? 'instant' : 'smooth' })
-    // Sizes far off may be guesses; once the element is near, they are right.
+    // The browser only guesses the sizes of distant content; once the element is near, they are right.
     if (isFar)
       approach = requestAnimationFrame(
         () => (approach = requestAnimationFrame(() => scrollTo(target, options))),

@@ -14,7 +14,7 @@ export function useStoredFile() {
   function release() {
     const old = url.value
     url.value = undefined
-    // A closing preview fades away with the picture in it, and a download may just begin.
+    // The preview still fades away with the picture in it, and the browser may just begin a download.
     if (old) setTimeout(() => URL.revokeObjectURL(old), 1000)
   }
   onScopeDispose(release)

@@ -7,7 +7,7 @@ export type Outcome = Envelope | boolean
 
 /**
  * Sends the commands of a form or of a group of buttons, once at a time, and tells the user about a refusal.
- * With a key, the page's loader covers what takes long, and whoever uses the same key waits too.
+ * With a key, the page's loader covers what takes long, and other screens with the same key wait too.
  */
 export function useSubmit(key?: string) {
   const root = useRoot()

@@ -21,7 +21,7 @@ const countsOf = perRoot((base): UnreadCounts => {
     const { all, incomingSendToMe } = root.unreads.cases
     return all.length + root.unreadIncomingCasesCount + incomingSendToMe.length
   })
-  // The first case may have come through a team of one's own that the server has just made.
+  // With the first case that somebody sends to this user, the server may make the user's individual team.
   root.$watch(
     () => unreadCasesCount.value,
     (count: number, before: number) => {

@@ -15,7 +15,7 @@ export function usePictureZoom(
   tell: (action: string, event: Event) => void,
 ) {
   const scale = ref(1)
-  /** What stays in its place, in percent of the picture. */
+  /** The point that stays in its place while the picture grows, in percent of the picture. */
   const origin = shallowRef([50, 50])
   /** Pixels of the picture. */
   const translate = shallowRef([0, 0])

@@ -33,7 +33,7 @@ function defaultPreference({ config }: Root): DarkModePreference {
   return followsSystem ? 'auto' : 'never'
 }
 
-/** Nobody's choice is the default, and so is one that this device cannot offer. */
+/** The default holds for a user who has chosen nothing, or something that this device cannot offer. */
 function readPreference(root: Root) {
   const stored = persist.user.getItem<DarkModePreference>('darkMode')
   root.darkModePreference = stored && preferences.includes(stored) ? stored : defaultPreference(root)

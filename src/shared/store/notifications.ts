@@ -17,7 +17,7 @@ export interface NotificationsStore {
 }
 
 let messages: Promise<typeof Messages> | undefined
-/** Hundreds of them may come at once, and even a module that is there takes a while to be asked for. */
+/** The server may push hundreds of messages at once: they share one import, since even a loaded module takes a while. */
 const loadMessages = () =>
   (messages ??= import('../notifications/messages').catch((failure) => {
     messages = undefined
@@ -28,7 +28,7 @@ const loadWebPush = () => import('../notifications/web-push')
 const hasSystemNotifications = 'Notification' in window
 const canPush = 'serviceWorker' in navigator && 'PushManager' in window && hasSystemNotifications
 
-/** The first screen goes first. */
+/** Milliseconds that the first screen has for itself. */
 const startsAfter = 5000
 
 export const notifications = rootMixin<NotificationsStore>()({
@@ -39,7 +39,7 @@ export const notifications = rootMixin<NotificationsStore>()({
   },
 
   watch: {
-    /** Answered, here or in another tab. */
+    /** The user has answered the call, here or in another tab. */
     'currentCall.callUid'(callUid?: string) {
       if (callUid) this.$toaster.close(callUid)
     },

@@ -66,7 +66,7 @@ function restrictions({ userSettings }: Root): string[] {
   return settings.silent ? [`${iMuted} muted`, ...sections] : sections
 }
 
-/** Guests have no settings of their own: the main app has. */
+/** The guest app has no settings for notifications; the main app has. */
 function showWhereToManage({ $toaster, config }: Root) {
   const open = () => {
     const address = (config.mainAppHost ?? config.host) + settingsPath
