@@ -1,170 +1,14 @@
-import type { CaseType } from '../src/core/records/cases'
 import type { Priority } from '../src/core/records/priority'
 import { addCase, casePeople } from './case-records'
+import type { SeedCase } from './case-stories'
+import { stories } from './case-stories'
 import { addMessage, memberOf } from './message-records'
 import { userToken } from './patient-records'
 import { personUid } from './people'
 import { individualTeam } from './teams'
 import { uidOf } from './uid'
+import { workList } from './work-list'
 import type { World } from './world'
-
-type Moment = [daysAgo: number, time: string]
-
-interface SeedCase {
-  /** As in `team:icu-outreach`, or the first name of the person to whom it went. */
-  to: string
-  id?: number
-  by: string
-  at: Moment
-  subject: string
-  message: string
-  priority: Priority
-  /** As in `patient:harold-finchley`. */
-  patient?: string
-  claimed?: string
-  closed?: { at: Moment; note?: string }
-  labels?: string[]
-  identifiers?: { label: string; value: string }[]
-  /** The creator is asked for these identifiers. */
-  asked?: string[]
-  /** Mentioned in the conversation, and still to look. */
-  mentioned?: string
-  replies?: [author: string, at: Moment, text: string][]
-  /** Amelia has not read the end of the conversation. */
-  unread?: boolean
-  type?: CaseType
-  category?: string
-}
-
-/** The cases that people talk about this morning. */
-const stories: SeedCase[] = [
-  {
-    to: 'icu-outreach',
-    id: 118,
-    by: 'Priya',
-    at: [0, '7:58'],
-    subject: 'Bed 12: hypercapnic failure, ICU review',
-    message: 'pH 7.29, pCO₂ 71 on the 7:55 gas. Tiring. Please review for NIV now.',
-    priority: 'URGENT',
-    patient: 'harold-finchley',
-    identifiers: [
-      { label: 'MRN', value: '7741902' },
-      { label: 'Bed', value: '7B 12' },
-    ],
-    replies: [['Dmitri', [0, '8:06'], 'On my way up with the NIV trolley.']],
-    unread: true,
-  },
-  {
-    to: 'icu-outreach',
-    by: 'Benjamin',
-    at: [0, '6:20'],
-    subject: 'ED bay 3: septic, lactate 4.1',
-    message: 'Two litres in, still 88 systolic. Does he come to you or to HDU?',
-    priority: 'URGENT',
-    claimed: 'Mateo',
-    replies: [
-      ['Mateo', [0, '6:31'], 'Seeing him now. Start noradrenaline peripherally, please.'],
-      ['Benjamin', [0, '6:40'], 'Running. MAP 66.'],
-    ],
-  },
-  {
-    to: 'icu-outreach',
-    by: 'Hana',
-    at: [0, '5:10'],
-    subject: 'Chair 2: rigors on dialysis',
-    message: 'Temperature 39.2, cultures taken. Line looks clean. Review before she goes back to the ward?',
-    priority: 'HIGH',
-    claimed: 'Amelia',
-    mentioned: 'Amelia',
-    replies: [['Hana', [0, '8:12'], '@Amelia second temperature 38.4, vancomycin is in.']],
-    unread: true,
-  },
-  {
-    to: 'respiratory',
-    id: 42,
-    by: 'Tom',
-    at: [6, '11:05'],
-    subject: '7B bed 3: ready for the sleep unit',
-    message: 'Study is booked, they have no bed before Friday. Can he stay with us?',
-    priority: 'NORMAL',
-    claimed: 'Amelia',
-    labels: ['Awaiting bed'],
-    replies: [['Amelia', [6, '11:30'], 'He can. I will ring the unit on Thursday.']],
-  },
-  {
-    to: 'respiratory',
-    by: 'Desmond',
-    at: [1, '15:20'],
-    subject: 'Home oxygen',
-    message: 'Resting sats 87 % in my rooms, gas attached. Does she qualify?',
-    priority: 'HIGH',
-    type: 'GUEST_INBOUND',
-    category: 'resp-oxygen',
-    identifiers: [{ label: 'Provider Number', value: '' }],
-    asked: ['Provider Number'],
-  },
-  {
-    to: 'Amelia',
-    by: 'Leila',
-    at: [0, '7:15'],
-    subject: '5C bed 4: potassium 6.1',
-    message: 'Dialysis today if the repeat stays up?',
-    priority: 'HIGH',
-    unread: true,
-  },
-  {
-    to: 'Amelia',
-    by: 'Owen',
-    at: [1, '16:05'],
-    subject: 'Clinic 6: wound photo',
-    message: 'Dressing change or review in person?',
-    priority: 'NORMAL',
-    unread: true,
-  },
-  {
-    to: 'discharge-planning',
-    by: 'Amelia',
-    at: [1, '14:30'],
-    subject: 'Bed 9: transport home',
-    message: 'Ready to go, lives on the second floor without a lift. Needs two people and oxygen.',
-    priority: 'NORMAL',
-    claimed: 'Naomi',
-    replies: [['Naomi', [0, '8:20'], 'Transport is booked for 11 AM.']],
-    unread: true,
-  },
-  {
-    to: 'renal',
-    by: 'Amelia',
-    at: [1, '17:10'],
-    subject: 'Bed 2: fluid before the transfer',
-    message: 'Three litres up since Sunday, creatinine 210. Furosemide or a session?',
-    priority: 'HIGH',
-    claimed: 'Leila',
-    replies: [['Leila', [0, '8:18'], 'Furosemide 80 mg now. I will see him at 10.']],
-    unread: true,
-  },
-  {
-    to: 'pharmacy',
-    by: 'Amelia',
-    at: [2, '10:40'],
-    subject: 'Apixaban with itraconazole',
-    message: 'Aspergillus on the lavage. Reduce, or change to enoxaparin while he is in?',
-    priority: 'HIGH',
-    claimed: 'Grace',
-    closed: { at: [2, '12:15'], note: 'Changed to enoxaparin 60 mg twice daily, levels on day 3.' },
-    replies: [['Grace', [2, '11:02'], 'Enoxaparin is safer, his eGFR is 71.']],
-  },
-  {
-    to: 'ct-and-mr-booking',
-    by: 'Samir',
-    at: [0, '8:01'],
-    subject: 'CTPA before the round',
-    message: 'Bed 12, right lower zone change on the film. Contrast is fine, eGFR 71.',
-    priority: 'URGENT',
-    patient: 'harold-finchley',
-    claimed: 'Yuki',
-  },
-]
 
 const problems: [problem: string, message: string, priority: Priority][] = [
   ['hypoxic overnight', 'Sats 86 % on 4 L at 3 AM, 91 % now. Please see on the round.', 'HIGH'],
@@ -215,19 +59,36 @@ function routine(count: number): SeedCase[] {
   })
 }
 
+/** Read by everybody. */
+const outreach = workList.map(
+  ({ daysAgo, time, author, priority, claimed, patient, label, ...one }): SeedCase => ({
+    ...one,
+    to: 'icu-outreach',
+    by: author,
+    at: [daysAgo, time],
+    message: '',
+    priority: priority as Priority,
+    patient: patient.toLowerCase().replace(' ', '-') || undefined,
+    claimed: claimed || undefined,
+    labels: label ? [label] : [],
+  }),
+)
+
 const mention = (text: string) =>
   text.replace(/@([A-Z][a-z]+)/g, (_, name) => userToken(personUid(name)).replace('{', '{@'))
 
+const recipient = (world: World, to: string) =>
+  /^[A-Z]/.test(to) ? individualTeam(world, personUid(to)).team_uid : uidOf(`team:${to}`)
+
 function addStory(world: World, story: SeedCase) {
   const { to, id, by, at, patient, claimed, closed, asked = [], mentioned, replies = [], unread } = story
-  const isPerson = /^[A-Z]/.test(to)
-  const team_uid = isPerson ? individualTeam(world, personUid(to)).team_uid : uidOf(`team:${to}`)
+  const team_uid = recipient(world, to)
   const user_uid = personUid(by)
   const created = world.at(...at)
   const identifiers = (story.identifiers ?? []).map((one) => ({
-    ...one,
-    uid: uidOf(one.label),
+    uid: uidOf(one.label!),
     type: 'text',
+    ...one,
   }))
   const one = addCase(world, {
     team_uid,
@@ -253,7 +114,12 @@ function addStory(world: World, story: SeedCase) {
     },
   })
 
-  addMessage(world, one.group_uid, user_uid, { message: story.message }, created)
+  for (const other of story.alsoTo ?? []) {
+    const { case_id: _id, case_key: _key, labels: _labels, ...shared } = one
+    addCase(world, { ...shared, case_type: 'STANDARD', team_uid: recipient(world, other) })
+  }
+
+  addMessage(world, one.group_uid, user_uid, { message: story.message || story.subject }, created)
   if (claimed) {
     const log = `${userToken(personUid(claimed))} claimed the case`
     addMessage(
@@ -270,7 +136,7 @@ function addStory(world: World, story: SeedCase) {
 
   const ask = { active: true, date_modified: group.last_message_timestamp }
   if (asked.length) {
-    const data = identifiers.filter(({ label }) => asked.includes(label)).map(({ uid }) => uid)
+    const data = identifiers.filter(({ label }) => asked.includes(label!)).map(({ uid }) => uid!)
     one.actionables.push({ ...ask, user_uid, label: 'ASK_IDENTIFIERS', meta: { data } })
   }
   if (mentioned) {
@@ -287,5 +153,5 @@ export function seedCases(world: World): void {
   world.cases = new Map()
   world.casesByGroup = new Map()
   world.lastCaseIds = new Map()
-  for (const story of [...routine(430), ...stories]) addStory(world, story)
+  for (const story of [...routine(430), ...stories, ...outreach]) addStory(world, story)
 }

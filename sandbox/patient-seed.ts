@@ -1,9 +1,12 @@
 import type { PatientLevel, PatientMedia, PatientObj } from '../src/core/records/patients'
 import type { Priority } from '../src/core/records/priority'
 import { addLog, emptyPatient, logChange, logCreation, providerOf } from './patient-records'
-import { patients as stories, ward } from './patient-stories'
+import { ward } from './patient-wards'
+import { patients7B } from './patients-7b'
+import { patientsElsewhere } from './patients-elsewhere'
 import { personUid } from './people'
 import { uidOf } from './uid'
+import { workList } from './work-list'
 import type { World } from './world'
 
 /** What somebody may do with the patient, and how far they have come. */
@@ -87,6 +90,22 @@ const monitored: SeedPatient = {
   ]),
 }
 
+/** Known to the hospital by a case; their card is open to its team. */
+const byCase = [...new Set(workList.map(({ patient }) => patient))].flatMap((name, index): SeedPatient[] => {
+  const [first_name = '', last_name = ''] = name.split(' ')
+  if (!last_name || first_name === 'Ines') return []
+  const carer = pick(['tom', 'priya', 'joseph', 'hana'], index)
+  const dob = `19${40 + index * 3}-0${1 + (index % 9)}-21`
+  const clinical_info = 'Seen by the outreach team.'
+  return [
+    {
+      card: { first_name, last_name, dob, clinical_info, medicalLocation: ward('Ward 5C Renal') },
+      subs: { [carer]: { level: 'PRIMARY' } },
+      since: [3, '11:00'],
+    },
+  ]
+})
+
 const sampleFor = { jpg: 'image/jpeg', pdf: 'application/pdf' }
 
 function addPatient(world: World, seed: SeedPatient) {
@@ -140,5 +159,6 @@ function addPatient(world: World, seed: SeedPatient) {
 /** Fills this part of the hospital. */
 export function seedPatients(world: World): void {
   world.patients = new Map()
-  for (const seed of [...stories, monitored, ...formerPatients]) addPatient(world, seed)
+  for (const seed of [...patients7B, ...patientsElsewhere, ...byCase, monitored, ...formerPatients])
+    addPatient(world, seed)
 }

@@ -1,21 +1,10 @@
+import { shared, ward } from './patient-wards'
 import type { SeedPatient } from './patient-seed'
-import { uidOf } from './uid'
 
-export const ward = (label: string) => ({
-  label,
-  suburb: 'Harbourside',
-  postcode: '2009',
-  state: 'NSW',
-  country_code: 'AU',
-})
 const ward7B = ward('Ward 7B Respiratory')
-const ward5C = ward('Ward 5C Renal')
 
-/** The members of the hospital may open the card. */
-const shared = { org_uid: uidOf('org:harbourside'), org_available: true }
-
-/** The patients of the hospital, as they stand in the morning. */
-export const patients: SeedPatient[] = [
+/** Whom the respiratory ward cares for this morning, or expects. */
+export const patients7B: SeedPatient[] = [
   {
     card: {
       first_name: 'Harold',
@@ -89,51 +78,22 @@ export const patients: SeedPatient[] = [
   },
   {
     card: {
-      first_name: 'Ines',
-      ...shared,
-      last_name: 'Valdoro',
-      dob: '1968-02-27',
+      first_name: 'Edith',
+      last_name: 'Marlowe',
+      dob: '1948-02-03',
       gender: 'Female',
+      patient_id: '4410872',
       clinical_info:
-        'CKD 4, heart failure. Potassium 6.1 on the 6:40 bloods, ramipril and spironolactone held.',
-      medicalLocation: ward5C,
-      priority: 'HIGH',
-      identifiers: [{ label: 'MRN', value: '6620417' }],
-      medical_properties: {
-        Medications: [
-          { name: 'Ramipril', dose: '5 mg', frequency: 'held' },
-          { name: 'Spironolactone', dose: '25 mg', frequency: 'held' },
-        ],
-      },
+        'COPD, FEV₁ 31 %. Home oxygen 2 L, 16 hours a day. Heart failure, last echo EF 40 %. Trimethoprim: rash.',
+      mobile_phone: '0491 570 157',
+      address_street: '6 Quarry Lane',
+      suburbPostcode: { suburb: 'Westgate', postcode: '2048', state: 'NSW', country_code: 'AU' },
+      clinical_properties: { 'Target SpO₂': '88 to 92 %', Weight: '51 kg' },
+      priority: 'NORMAL',
     },
-    subs: { leila: { level: 'PRIMARY' }, amelia: { level: 'VIEW_EXTRA' }, hana: { level: 'VIEW_EXTRA' } },
-    notes: [
-      ['leila', 0, '7:05', 'ECG is normal. Insulin and dextrose running.'],
-      ['amelia', 0, '7:15', 'Next bloods at 8:10. Dialysis today if it stays above 5.5.'],
-    ],
-    since: [1, '21:10'],
-  },
-  {
-    card: {
-      first_name: 'Walter',
-      last_name: 'Brannock',
-      dob: '1944-11-03',
-      gender: 'Male',
-      clinical_info: 'Venous ulcer left shin, new spreading redness. Type 2 diabetes.',
-      medicalLocation: ward('Wound Clinic, room 6'),
-      priority: 'HIGH',
-    },
-    subs: {
-      owen: { level: 'PRIMARY' },
-      amelia: {
-        level: 'PENDING_REFERRAL',
-        priority: 'HIGH',
-        notes: 'Could you see him before the weekend? Two courses of antibiotics have not held it.',
-        unread: true,
-      },
-    },
-    notes: [['owen', 1, '15:40', 'Swab sent. Redness marked, 6 cm above the ankle.']],
-    since: [1, '16:05'],
+    subs: { amelia: { level: 'PRIMARY', tags: ['Home oxygen', 'Respiratory nurse'] } },
+    changed: { by: 'amelia', time: '8:10', previous: { clinical_info: 'COPD, FEV₁ 31 %.' } },
+    since: [0, '7:43'],
   },
   {
     card: {
@@ -159,33 +119,6 @@ export const patients: SeedPatient[] = [
   },
   {
     card: {
-      first_name: 'Delphine',
-      last_name: 'Arcaro',
-      dob: '1957-01-30',
-      gender: 'Female',
-      clinical_info: 'Haemodialysis Tuesday, Thursday, Saturday. Fistula left arm.',
-      medicalLocation: ward5C,
-      priority: 'NORMAL',
-    },
-    subs: {
-      amelia: { level: 'PRIMARY' },
-      hana: {
-        level: 'PENDING_REFERRAL',
-        priority: 'NORMAL',
-        notes: 'For the Tuesday list, please.',
-        unread: true,
-      },
-      joseph: {
-        level: 'PENDING_REFERRAL',
-        priority: 'NORMAL',
-        notes: 'For the Tuesday list, please.',
-        unread: true,
-      },
-    },
-    since: [1, '11:30'],
-  },
-  {
-    card: {
       first_name: 'Percival',
       ...shared,
       last_name: 'Okonjo',
@@ -208,27 +141,6 @@ export const patients: SeedPatient[] = [
   },
   {
     card: {
-      first_name: 'Marguerite',
-      ...shared,
-      last_name: 'Sallow',
-      dob: '1936-04-21',
-      gender: 'Female',
-      clinical_info: 'Metastatic lung cancer, comfort care. Syringe driver renewed until Thursday.',
-      medicalLocation: ward('Palliative Link'),
-      priority: 'NORMAL',
-    },
-    subs: {
-      amelia: { level: 'PRIMARY' },
-      grace: { level: 'VIEW_EXTRA' },
-      owen: { level: 'VIEW_EXTRA' },
-      leila: { level: 'VIEW_ONLY' },
-      victor: { level: 'VIEW_EXTRA' },
-    },
-    notes: [['owen', 1, '17:05', 'Family updated, they will ring tonight.']],
-    since: [6, '10:00'],
-  },
-  {
-    card: {
       first_name: 'Tobias',
       ...shared,
       last_name: 'Wren',
@@ -245,47 +157,6 @@ export const patients: SeedPatient[] = [
     },
     notes: [['tom', 0, '7:49', 'Bed 9 is ready to go home, waiting on transport.']],
     since: [3, '13:25'],
-  },
-  {
-    card: {
-      first_name: 'Rosalind',
-      last_name: 'Achterberg',
-      dob: '1963-07-14',
-      gender: 'Female',
-      clinical_info: 'Interstitial lung disease. MRI booked, pacemaker is compatible.',
-      medicalLocation: ward('Imaging, Northside'),
-      priority: 'NORMAL',
-    },
-    subs: { samir: { level: 'PRIMARY' }, amelia: { level: 'VIEW_ONLY' }, hana: { level: 'VIEW_ONLY' } },
-    since: [3, '8:40'],
-  },
-  {
-    card: {
-      first_name: 'Ephraim',
-      ...shared,
-      last_name: 'Costa-Lindqvist',
-      dob: '1948-10-02',
-      gender: 'Male',
-      clinical_info: 'Atrial fibrillation. Apixaban is charted from tonight.',
-      medicalLocation: ward5C,
-      priority: 'NORMAL',
-      locked: true,
-    },
-    subs: { amelia: { level: 'PRIMARY', tags: ['My Interesting Cases'] }, grace: { level: 'VIEW_EXTRA' } },
-    hasProvider: true,
-    since: [4, '12:00'],
-  },
-  {
-    card: {
-      first_name: 'Beatrix',
-      last_name: 'Holloway',
-      dob: '1979-03-08',
-      gender: 'Female',
-      clinical_info: 'Discharged after pulmonary embolism. Discharge letter is signed.',
-      priority: 'NORMAL',
-    },
-    subs: { amelia: { level: 'PRIMARY', archived: true }, hana: { level: 'VIEW_EXTRA' } },
-    since: [12, '15:10'],
   },
   {
     card: {
