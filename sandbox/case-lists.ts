@@ -3,7 +3,7 @@ import type { CaseMetrics, CaseMetricsFilters } from '../src/core/protocol/teams
 import type { Unreads } from '../src/core/protocol/unreads'
 import type { CaseRecord } from '../src/core/records/cases'
 import type { SandboxCase } from './case-records'
-import { caseFor, maySee } from './case-records'
+import { caseFor, isGone, maySee } from './case-records'
 import { isUnread } from './message-records'
 import { isTeamMember, teamsOf } from './team-records'
 import type { World } from './world'
@@ -17,7 +17,7 @@ const asksFor = (one: SandboxCase, uid: string) =>
 /** The cases with unread messages, as this person's menus count them. */
 export function unreadCases(world: World, uid: string): Pick<Unreads, 'cases' | 'teamCases'> {
   const unread = [...world.cases.values()].filter(
-    (one) => !one.deleted && isUnread(world, one.group_uid, uid),
+    (one) => !isGone(world, one) && isUnread(world, one.group_uid, uid),
   )
   const sent = unread.filter((one) => one.user_uid === uid)
   const received = unread.filter((one) => one.user_uid !== uid && isTeamMember(world, one.team_uid, uid))
@@ -81,7 +81,7 @@ function page(world: World, query: TeamCasesQuery, uid: string) {
   const found = [...world.cases.values()].filter((one) => {
     const isListed = teams.has(one.team_uid) && isTeamMember(world, one.team_uid, uid)
     const isClaimedElsewhere = filters.teamOrclaimd && one.claimed_by === uid
-    return !one.deleted && (isListed || isClaimedElsewhere) && matches(world, one, filters, uid)
+    return !isGone(world, one) && (isListed || isClaimedElsewhere) && matches(world, one, filters, uid)
   })
   const sorted = inOrder(
     found.map((one) => caseFor(world, one)),

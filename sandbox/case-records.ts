@@ -54,17 +54,21 @@ export function addCase(world: World, record: NewCase): SandboxCase {
   return one as SandboxCase
 }
 
+/** Whether its team has lost the case; a deleted team has none. */
+export const isGone = (world: World, one: SandboxCase): boolean =>
+  one.deleted || !!world.teams.get(one.team_uid)?.deleted
+
 /** All cases that a conversation has ever been about. */
 export const allCasesOf = (world: World, group_uid: string): SandboxCase[] =>
   world.casesByGroup.get(group_uid) ?? []
 
 export const casesOf = (world: World, group_uid: string): SandboxCase[] =>
-  allCasesOf(world, group_uid).filter((one) => !one.deleted)
+  allCasesOf(world, group_uid).filter((one) => !isGone(world, one))
 
 /** Everybody who may follow the conversation about a case: its creator, whatever happens, and the teams with access. */
 export const casePeople = (world: World, group_uid: string): string[] => {
   const cases = allCasesOf(world, group_uid)
-  const teams = cases.filter((one) => !one.deleted).flatMap((one) => teamMembers(world, one.team_uid))
+  const teams = cases.filter((one) => !isGone(world, one)).flatMap((one) => teamMembers(world, one.team_uid))
   const others = cases.flatMap((one) => one.guest_uid ?? [])
   return [...new Set([...cases.map((one) => one.user_uid), ...others, ...teams])]
 }
@@ -82,6 +86,7 @@ export function caseFor(world: World, one: SandboxCase): Partial<CaseRecord> {
   const { last_chats = null, last_message_timestamp = 0 } = world.groups.get(one.group_uid) ?? {}
   return {
     ...record,
+    deleted: isGone(world, one),
     last_chats,
     last_message_timestamp,
     last_touch: last_message_timestamp,
@@ -133,7 +138,7 @@ export function claim(world: World, one: SandboxCase, by: string | null): void {
 export function freeClaims(world: World, team_uid: string, uid: string): void {
   for (const one of world.cases.values()) {
     const isTheirs = one.claimed_by === uid && one.claimed_from_team === team_uid && one.team_uid === team_uid
-    if (!isTheirs || one.state === 'CLOSED' || one.deleted) continue
+    if (!isTheirs || one.state === 'CLOSED' || isGone(world, one)) continue
     claim(world, one, null)
     logCase(world, one, uid, 'ABANDON_CASE', 'abandoned the case')
     pushCases(world, one.group_uid, [uid])

@@ -1,39 +1,14 @@
 import { expect, it } from 'vitest'
-import type { Requests } from '../src/core/protocol'
 import { unreadCases } from './case-lists'
-import { casesHandlers } from './cases'
-import { createWorld } from './create-world'
-import { messagesHandlers } from './messages'
 import { personUid } from './people'
-import { teamsHandlers } from './teams'
+import { testHospital } from './test-hospital'
 import { uidOf } from './uid'
 
 const icu = uidOf('team:icu-outreach')
 const bed12 = { team_uid: icu, case_id: 118 }
 
-function setUp() {
-  const pushes: { to: string[]; event: string; data: unknown }[] = []
-  const world = createWorld({
-    push: (to, event, data) => void pushes.push({ to: [...to], event, data: structuredClone(data) }),
-    endSessions: () => {},
-    now: () => Date.now(),
-    tell: () => {},
-  })
-  const handlers = { ...casesHandlers(world), ...teamsHandlers(world), ...messagesHandlers(world) }
-  const ask = <N extends keyof typeof handlers>(person: string, name: N, data: Requests[N]['data']) =>
-    (handlers[name] as (data: unknown, me: object) => Requests[N]['reply'])(data, {
-      uid: personUid(person),
-      token: '',
-    })
-  const told = (person: string, event: string) =>
-    pushes
-      .filter((push) => push.event === event && push.to.includes(personUid(person)))
-      .map(({ data }) => data)
-  return { world, ask, told }
-}
-
 it('begins with five unread cases for Amelia and a team that fills many pages', () => {
-  const { world, ask } = setUp()
+  const { world, ask } = testHospital()
   const { cases, teamCases } = unreadCases(world, personUid('amelia'))
   const incoming = new Set([...cases.incomingMyCases, ...teamCases.claimed])
   expect(cases.all.length + incoming.size + cases.incomingSendToMe.length).toBe(5)
@@ -45,7 +20,7 @@ it('begins with five unread cases for Amelia and a team that fills many pages', 
 })
 
 it('has a case claimed for everybody, and freed when the claimer leaves the team', () => {
-  const { ask, told } = setUp()
+  const { ask, told } = testHospital()
   expect(ask('hana', 'team-claim-case', bed12)).toHaveProperty('error')
   expect(ask('tom', 'team-claim-case', bed12)).toEqual({})
   for (const person of ['tom', 'amelia', 'priya'])
@@ -65,13 +40,13 @@ it('has a case claimed for everybody, and freed when the claimer leaves the team
 })
 
 it('gives a case to the first of two who claim it at once, and tells the second who has it', () => {
-  const { ask } = setUp()
+  const { ask } = testHospital()
   expect(ask('tom', 'team-claim-case', bed12)).toEqual({})
   expect(ask('priya', 'team-claim-case', bed12)).toEqual({ error: 'Tom Aldridge has claimed this case' })
 })
 
 it('merges what the creator answered, and refuses values that cannot be', () => {
-  const { world, ask } = setUp()
+  const { world, ask } = testHospital()
   const { group_uid } = world.cases.get(`${icu}:118`)!
   const save = (value: string, patch: boolean) =>
     ask('priya', 'chat-group-update-identifiers', {
@@ -90,7 +65,7 @@ it('merges what the creator answered, and refuses values that cannot be', () => 
 })
 
 it('leaves the creator the conversation when no team is left, and lets them send the case on', () => {
-  const { world, ask, told } = setUp()
+  const { world, ask, told } = testHospital()
   const { team_uid, case_id, case_key, group_uid } = [...world.cases.values()].find(
     (one) => one.subject === 'Bed 2: fluid before the transfer',
   )!

@@ -5,11 +5,21 @@ import { hasFeature } from './accounts'
 import { announceCase, createCase, individualTeams, recipientRefusal } from './case-create'
 import { findCases } from './case-lists'
 import type { SandboxCase } from './case-records'
-import { addCase, caseFor, casePeople, casesOf, claim, logCase, maySee, pushCases } from './case-records'
+import {
+  addCase,
+  caseFor,
+  casePeople,
+  isGone,
+  casesOf,
+  claim,
+  logCase,
+  maySee,
+  pushCases,
+} from './case-records'
 import { openCaseGroup, postMessage, pushGroup } from './message-records'
 import { isColleague } from './org-records'
 import { watchReaders } from './patient-records'
-import { isTeamMember, teamMembers } from './team-records'
+import { isTeamMember, labelsOf, teamMembers } from './team-records'
 import type { Asker, Handlers, World } from './world'
 
 export interface CasesWorld {
@@ -41,7 +51,7 @@ export const casesHandlers = (world: World): Handlers<CaseRequests> => {
     (payload: P, { uid }: Asker): R | Envelope<never> => {
       const one = world.cases.get(`${payload.team_uid}:${payload.case_id}`)
       const isAllowed = one && (teamOnly ? isTeamMember(world, one.team_uid, uid) : maySee(world, one, uid))
-      if (!isAllowed || one.deleted) return missing
+      if (!isAllowed || isGone(world, one)) return missing
       return act(one, payload, uid) ?? {}
     }
 
@@ -50,7 +60,10 @@ export const casesHandlers = (world: World): Handlers<CaseRequests> => {
     Math.max(world.now(), ...one.actionables.map((known) => known.date_modified + 1))
 
   const setLabels = (one: SandboxCase, labels: SandboxCase['labels']) => {
+    const { team_uid } = one
     one.labels = labels
+    const inTeam = { team_uid, labels: labelsOf(world, team_uid) }
+    world.push(teamMembers(world, team_uid), 'team-labels-update', inTeam)
     pushCases(world, one.group_uid)
   }
 
@@ -158,22 +171,19 @@ export const casesHandlers = (world: World): Handlers<CaseRequests> => {
     }),
 
     'team-case-add-label': inCase((one, { label }) => {
-      const { team_uid } = one
-      const known = world.teamLabels.get(team_uid) ?? []
+      const known = world.teamLabels.get(one.team_uid) ?? []
       const entry = known.find((other) => other.label === label) ?? { label }
-      if (!known.includes(entry)) {
-        const labels = [...known, entry]
-        world.teamLabels.set(team_uid, labels)
-        world.push(teamMembers(world, team_uid), 'team-labels-update', { team_uid, labels })
-      }
+      if (!known.includes(entry)) world.teamLabels.set(one.team_uid, [...known, entry])
       setLabels(one, [...one.labels.filter((other) => other.label !== label), entry])
     }),
-    'team-case-remove-label': inCase((one, { label }) =>
-      setLabels(
+    'team-case-remove-label': inCase((one, { label }) => {
+      if (one.labels.find((entry) => entry.label === label)?.flags?.includes('locked'))
+        return { error: 'This label is locked' }
+      return setLabels(
         one,
         one.labels.filter((entry) => entry.label !== label),
-      ),
-    ),
+      )
+    }),
 
     'ai-case-summary': ({ group_uid, team_uid }, me) => {
       const cases = casesOf(world, group_uid)

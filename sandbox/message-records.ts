@@ -100,7 +100,7 @@ export function readableMessages(world: World, group_uid: string, uid: string): 
 export function groupFor(world: World, group: SandboxGroup, uid: string): Partial<ChatGroup> {
   const { group_uid } = group
   const cases = allCasesOf(world, group_uid)
-  const open = cases.filter((one) => !one.deleted)
+  const open = casesOf(world, group_uid)
   const members = group.is_case
     ? casePeople(world, group_uid).map((person) => memberOf(group, person))
     : group.members

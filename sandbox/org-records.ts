@@ -28,6 +28,8 @@ export const memberOf = (org: SandboxOrg, uid: string) =>
 export const isColleague = (org: SandboxOrg, uid: string) =>
   ['ADMIN', 'MEMBER'].includes(memberOf(org, uid)?.level ?? '')
 
+export const notApproved = { error: 'This organisation is waiting for approval' }
+
 /** Private organisations are found by their own people only. */
 export const mayFindOrg = (org: SandboxOrg, uid: string) =>
   !org.record.deleted && (!!org.record.public || !!memberOf(org, uid))

@@ -19,6 +19,7 @@ import {
 } from './org-records'
 import { orgs as seeds } from './org-seed'
 import { personUid } from './people'
+import { setTeamDeleted } from './team-levels'
 import { pushTeam } from './team-records'
 import { uidOf } from './uid'
 import type { Asker, Handlers, World } from './world'
@@ -96,12 +97,17 @@ function changeLevel(world: World, org: SandboxOrg, uid: string, { level, opts }
 }
 
 export const orgsHandlers = (world: World): Handlers<OrgRequests> => {
-  const setTeamDeleted = (deleted: boolean) =>
-    byAdmin(world, (org, { team_uid }: { org_uid: string; team_uid: string }) => {
-      const team = world.teams.get(team_uid)
+  const setDeleted = (deleted: boolean) =>
+    byAdmin(world, (org, payload: { org_uid: string; team_uid: string; remove_members?: boolean }) => {
+      const team = world.teams.get(payload.team_uid)
       if (team?.org_uid !== org.org_uid) return { error: 'Team not found' }
-      team.deleted = deleted
-      pushTeam(world, team)
+      setTeamDeleted(world, team, deleted)
+      const former = payload.remove_members ? team.members.splice(0) : []
+      pushTeam(
+        world,
+        team,
+        former.map((member) => member.user_uid),
+      )
       pushOrg(world, org.org_uid)
     })
 
@@ -199,8 +205,8 @@ export const orgsHandlers = (world: World): Handlers<OrgRequests> => {
       return {}
     },
 
-    'org-remove-team': setTeamDeleted(true),
-    'org-reactivate-team': setTeamDeleted(false),
+    'org-remove-team': setDeleted(true),
+    'org-reactivate-team': setDeleted(false),
     'org-teams': ({ org_uid, params: { filters = {}, paging = { limit: 20, offset: 0 } } = {} }) => {
       const { state = 'ACTIVE', searchString = '' } = filters
       const found = orgTeams(world, org_uid)

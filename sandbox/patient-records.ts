@@ -9,6 +9,7 @@ import type {
   PatientProvider,
   PatientSub,
 } from '../src/core/records/patients'
+import { isGone } from './case-records'
 import { teamMembers } from './team-records'
 import { pushUnreads } from './unreads'
 import type { Asker, World } from './world'
@@ -116,7 +117,7 @@ export const subOf = (patient: SandboxPatient, uid: string) =>
 /** The teams that have a case about the patient. */
 function teamsViaCase(world: World, { case_keys }: SandboxPatient): string[] {
   const cases = case_keys.flatMap((key) => world.cases.get(key) ?? [])
-  return [...new Set(cases.filter((one) => !one.deleted).map((one) => one.team_uid))]
+  return [...new Set(cases.filter((one) => !isGone(world, one)).map((one) => one.team_uid))]
 }
 
 /** Without a subscription, a team or the organisation may still let somebody read. */

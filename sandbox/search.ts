@@ -1,7 +1,7 @@
 import type { SearchQuery, SearchResult } from '../src/core/protocol/lookups'
 import { joinNames } from '../src/core/records/people'
 import { searchable } from '../src/core/text'
-import { casesOf, maySee } from './case-records'
+import { casesOf, isGone, maySee } from './case-records'
 import { readableMessages } from './message-records'
 import { isColleague, mayFindOrg } from './org-records'
 import { isNote, subOf } from './patient-records'
@@ -79,7 +79,7 @@ function* news(world: World, me: string): Generator<Entry> {
 function* cases(world: World, me: string): Generator<Entry> {
   for (const one of world.cases.values()) {
     const { case_key, subject, message, date_created: timestamp } = one
-    if (one.deleted || !maySee(world, one, me)) continue
+    if (isGone(world, one) || !maySee(world, one, me)) continue
     yield { text: `${subject} ${message}`, result: { type: 'case', case_key, timestamp } }
   }
 }

@@ -1,15 +1,15 @@
 import type { Envelope } from '../src/core/protocol'
 import type { TeamLevelChange } from '../src/core/protocol/teams'
 import type { KnownTeam, TeamLevel } from '../src/core/records/teams'
-import { freeClaims } from './case-records'
+import { caseFor, casePeople, freeClaims } from './case-records'
 import { postTeamMessage } from './message-records'
-import { isAdmin, isColleague, pushOrg } from './org-records'
-import { levelIn, pushTeam, teamMembers } from './team-records'
+import { isAdmin, isColleague, notApproved, pushOrg } from './org-records'
+import { levelIn, pushTeam, teamFor, teamMembers } from './team-records'
 import { pushUnreads } from './unreads'
 import type { World } from './world'
 
-const hasAdmin = (team: KnownTeam, without?: string) =>
-  team.members.some((member) => member.level.startsWith('ADMIN') && member.user_uid !== without)
+const hasAdmin = (team: KnownTeam, levels = ['ADMIN', 'ADMIN_INACTIVE'], without?: string) =>
+  team.members.some((member) => levels.includes(member.level) && member.user_uid !== without)
 
 /** Which level somebody gets who asks for one; nothing when that is not for them to decide. */
 function ownLevel(world: World, team: KnownTeam, uid: string, wanted: TeamLevel): TeamLevel | undefined {
@@ -48,9 +48,17 @@ export function changeTeamLevel(world: World, change: TeamLevelChange, asker: st
     uid === asker ? ownLevel(world, team, uid, level) : levelIn(team, asker) === 'ADMIN' ? level : undefined,
   )
   if (given.includes(undefined)) return { error: 'Only admins of the team can do this' }
+  const org = world.orgs.get(team.org_uid ?? '')
+  if (level === 'PENDING_INVITE' && org && !org.record.approved) return notApproved
+
   const others = teamMembers(world, team_uid).filter((uid) => uid !== asker)
-  if (user_uids.includes(asker) && !level.startsWith('ADMIN') && others.length && !hasAdmin(team, asker))
+  const isGivingUp =
+    user_uids.includes(asker) && levelIn(team, asker)?.startsWith('ADMIN') && level !== 'ADMIN'
+  const admins = level === 'ADMIN_INACTIVE' ? ['ADMIN'] : ['ADMIN', 'ADMIN_INACTIVE']
+  if (isGivingUp && (others.length || level !== 'REMOVED') && !hasAdmin(team, admins, asker))
     return { error: 'Make sure there is at least one other admin in the team' }
+  if (isGivingUp && !others.length && teamFor(world, team, asker).guest_case_counts?.OPEN)
+    return { error: 'This is a guest team and has active cases' }
 
   user_uids.forEach((uid, index) => {
     const wanted = given[index]!
@@ -66,10 +74,25 @@ export function changeTeamLevel(world: World, change: TeamLevelChange, asker: st
       logs: [`{user_uid:${uid}} ${describe(before, wanted, uid === asker)}`],
     })
   })
-  if (!team.members.length) team.deleted = true
+  if (!team.members.length) setTeamDeleted(world, team, true)
 
   pushTeam(world, team, user_uids)
   pushOrg(world, team.org_uid)
   pushUnreads(world, [...teamMembers(world, team_uid), ...user_uids])
   return {}
+}
+
+/** The cases of a team go with it, and come back with it; claims do not. */
+export function setTeamDeleted(world: World, team: KnownTeam, deleted: boolean): void {
+  if (deleted) for (const uid of teamMembers(world, team.team_uid)) freeClaims(world, team.team_uid, uid)
+  const cases = [...world.cases.values()].filter(
+    (one) => one.team_uid === team.team_uid && one.state === 'OPEN' && !one.deleted,
+  )
+  const readers = cases.map((one) => casePeople(world, one.group_uid))
+  team.deleted = deleted
+  cases.forEach((one, index) => {
+    const people = [...readers[index]!, ...casePeople(world, one.group_uid)]
+    world.push(people, 'case-push', caseFor(world, one))
+  })
+  pushUnreads(world, [...teamMembers(world, team.team_uid), ...readers.flat()])
 }

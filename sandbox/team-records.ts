@@ -1,4 +1,5 @@
 import type { TeamRecord } from '../src/core/protocol/teams'
+import type { CaseLabel } from '../src/core/records/cases'
 import type { KnownTeam, TeamLevel, TeamMember } from '../src/core/records/teams'
 import { KnownTeams } from '../src/core/records/teams'
 import { isColleague } from './org-records'
@@ -52,7 +53,21 @@ export function mayFindTeam(world: World, team: KnownTeam, uid: string): boolean
 export const teamsOf = (world: World, uid: string): KnownTeam[] =>
   [...world.teams.values()].filter((team) => !team.deleted && isTeamMember(world, team.team_uid, uid))
 
+/** The labels that its cases may carry. */
+export function labelsOf(world: World, team_uid: string): CaseLabel[] {
+  const used = new Set<string>()
+  for (const one of world.cases.values())
+    if (one.team_uid === team_uid) for (const { label } of one.labels) used.add(label)
+  return (world.teamLabels.get(team_uid) ?? []).map((entry) => ({ ...entry, in_use: used.has(entry.label) }))
+}
+
 const guestPage = 'http://localhost:6011/chat/'
+
+/** Where guests write to the team; patients and colleagues have doors of their own. */
+function guestLink({ team_uid, allow_guest_cases, allow_patient_cases }: KnownTeam): string | null {
+  if (!allow_guest_cases && !allow_patient_cases) return null
+  return `${guestPage}${team_uid}/${allow_patient_cases ? 'patient' : 'new'}`
+}
 
 /** The team as this person sees it: who is in it is told to its own people and their colleagues only. */
 export function teamFor(world: World, team: KnownTeam, uid: string): TeamRecord {
@@ -67,13 +82,15 @@ export function teamFor(world: World, team: KnownTeam, uid: string): TeamRecord 
     members_count: teamMembers(world, team.team_uid).length,
     open_cases_count: open.length,
     guest_case_counts: { OPEN: open.filter((one) => one.case_type?.startsWith('GUEST')).length },
-    guestCreateCaseLink:
-      team.allow_guest_cases || team.allow_patient_cases ? guestPage + team.team_uid : null,
+    guestCreateCaseLink: guestLink(team),
   }
 }
 
-/** Tells the people of a team how it stands, and those who have just left it. */
+/** Tells the people of a team how it stands, those who have just left it, and the admins of its organisation. */
 export function pushTeam(world: World, team: KnownTeam, left: string[] = []): void {
   const people = team.members.filter((member) => member.level !== 'REMOVED').map((member) => member.user_uid)
-  for (const uid of new Set([...people, ...left])) world.push([uid], 'team-push', teamFor(world, team, uid))
+  const org = world.orgs.get(team.org_uid ?? '')
+  const admins = org?.members.filter(({ level }) => level === 'ADMIN').map(({ user_uid }) => user_uid) ?? []
+  for (const uid of new Set([...people, ...left, ...admins]))
+    world.push([uid], 'team-push', teamFor(world, team, uid))
 }

@@ -4,10 +4,20 @@ import type { CaseLabel } from '../src/core/records/cases'
 import type { CaseCategory, KnownTeam, TeamLevel, TeamNotifications } from '../src/core/records/teams'
 import { caseMetrics } from './case-lists'
 import { storeDataUrl } from './media'
-import { pushOrg } from './org-records'
+import { identifierProblems } from './identifiers'
+import { isColleague, notApproved, pushOrg } from './org-records'
 import { personUid } from './people'
 import { changeTeamLevel } from './team-levels'
-import { levelIn, newMember, newTeam, pushTeam, teamFor, teamMembers, teamsOf } from './team-records'
+import {
+  labelsOf,
+  levelIn,
+  newMember,
+  newTeam,
+  pushTeam,
+  teamFor,
+  teamMembers,
+  teamsOf,
+} from './team-records'
 import { teams as seeds } from './team-seed'
 import { uidOf } from './uid'
 import type { Asker, Handlers, World } from './world'
@@ -109,14 +119,32 @@ function applyForm(team: KnownTeam, form: TeamForm, categories?: CaseCategory[])
   ]
 }
 
-function formErrors({ name, org_uid, case_identifiers }: TeamForm) {
-  const idsErrors = Object.values(case_identifiers ?? {}).flatMap((identifiers) =>
-    identifiers.flatMap(({ label }, position) => (label ? [] : [position])),
+/** What a team may switch on only when its organisation has the feature. */
+const featureOf = {
+  allow_guest_cases: 'GUEST_TEAMS',
+  allow_patient_cases: 'PATIENT_CASES',
+  allow_outbound_cases: 'OUTBOUND_CASES',
+  powerlist_enabled: 'TEAM_POWERLIST',
+} as const
+
+function formErrors(world: World, form: TeamForm, team?: KnownTeam) {
+  const { name, org_uid, case_identifiers } = form
+  const features = world.orgs.get(org_uid ?? team?.org_uid ?? '')?.record.org_features ?? []
+  const switches = Object.entries(featureOf) as [keyof typeof featureOf, string][]
+  const missing = switches.filter(
+    ([field, feature]) => form[field] && !team?.[field] && !features.includes(feature),
   )
+  const idsErrors = Object.values(case_identifiers ?? {}).flatMap((identifiers) => {
+    const wrong = identifierProblems(identifiers, { required: 'off' }).map(({ uid }) => uid)
+    return identifiers.flatMap(({ uid, label }, position) =>
+      wrong.includes(uid ?? label ?? '') ? [position] : [],
+    )
+  })
   const errors = {
     ...(name === null || name === '' ? { name: 'Please enter a name' } : {}),
     ...(org_uid === null ? { org_uid: 'Please choose an organisation' } : {}),
-    ...(idsErrors.length ? { case_identifiers: 'Every identifier needs a label', idsErrors } : {}),
+    ...Object.fromEntries(missing.map(([field]) => [field, 'Not switched on for your organisation'])),
+    ...(idsErrors.length ? { case_identifiers: 'Please correct the identifiers', idsErrors } : {}),
   }
   return Object.keys(errors).length ? { error: 'Please fix errors', errors } : undefined
 }
@@ -166,7 +194,7 @@ export const teamsHandlers = (world: World): Handlers<TeamRequests> => {
     'team-labels': (_, me) => ({
       data: teamsOf(world, me.uid).map(({ team_uid }) => ({
         team_uid,
-        labels: world.teamLabels.get(team_uid) ?? [],
+        labels: labelsOf(world, team_uid),
       })),
     }),
     'team-user-settings': (_, me) => {
@@ -189,8 +217,11 @@ export const teamsHandlers = (world: World): Handlers<TeamRequests> => {
     },
 
     'team-create': ({ case_categories, ...form }, me) => {
-      const refused = formErrors({ name: null, org_uid: null, ...form })
+      const refused = formErrors(world, { name: null, org_uid: null, ...form })
       if (refused) return refused
+      const org = world.orgs.get(form.org_uid ?? '')
+      if (!org || !isColleague(org, me.uid)) return { error: 'You are not part of this organisation' }
+      if (!org.record.approved) return notApproved
       const team = newTeam({
         team_uid: randomUUID(),
         case_prefix: initials(form.name!),
@@ -204,7 +235,7 @@ export const teamsHandlers = (world: World): Handlers<TeamRequests> => {
       return { team_uid: team.team_uid }
     },
     'team-update': byAdmin((team, { case_categories, case_identifiers_config: _, ...form }) => {
-      const refused = formErrors(form)
+      const refused = formErrors(world, form, team)
       if (refused) return refused
       applyForm(team, form, case_categories)
       pushTeam(world, team)
