@@ -1,9 +1,13 @@
 import { computed, ref, shallowRef, useId } from 'vue'
+import type { Envelope } from '@/core/protocol/envelope'
 import { useRoot } from '@/core/root'
-import { useLatestRequest } from '@/shared/composables/latest-request'
+import { useLatestRequest } from '../../composables/latest-request'
+
+/** Answers a text; without `data` there is nothing to say about it. */
+export type Find<Item> = (text: string) => Promise<Envelope<Item[]>>
 
 /** What a field suggests while somebody types, and which row the keyboard is on. */
-export function useSuggestions<Item>(find: (text: string) => Promise<Item[] | undefined>) {
+export function useSuggestions<Item>(find: Find<Item>) {
   const root = useRoot()
   const listId = useId()
   const rows = shallowRef<Item[]>([])
@@ -13,27 +17,21 @@ export function useSuggestions<Item>(find: (text: string) => Promise<Item[] | un
 
   const isShown = computed(() => rows.value.length > 0 || isNothingFound.value)
 
-  function show(found: Item[], text = '') {
-    rows.value = found
+  function show(found?: Item[], text = '') {
+    rows.value = found ?? []
     current.value = -1
-    isNothingFound.value = !found.length && !!text
+    isNothingFound.value = found?.length === 0 && !!text
   }
 
   function close() {
     cancel()
-    show([])
+    show()
   }
 
-  /** Nothing found means that there is nothing to suggest for this text yet. */
   async function search(text: string, delay = 0) {
-    try {
-      const found = await run(() => find(text), delay, text)
-      if (found) show(found, text)
-    } catch (failure) {
-      // Nobody may take this for a place or a profession that does not exist.
-      show([])
-      root.$toaster.response(failure)
-    }
+    const reply = await run(() => find(text), delay, text)
+    // After a failure nobody may believe that there is no such place or profession.
+    if (reply) show(root.succeeded(reply) ? reply.data : undefined, text)
   }
 
   function move(step: 1 | -1) {

@@ -1,0 +1,62 @@
+import { nextTick } from 'vue'
+import { afterEach, expect, test, vi } from 'vitest'
+import { useI18nActions } from '@/core/region'
+import { mount } from '../../test-mount'
+import DateInput from './DateInput.vue'
+
+const { setRegion } = useI18nActions({ host: 'http://localhost:6001', buildInfo: {} } as never)
+afterEach(() => setRegion('AU'))
+
+/** The owner keeps what the field reports, as a form does. */
+function setUp(given: object = {}) {
+  const { props, element } = mount(DateInput, {
+    modelValue: null as string | null,
+    incompleteValue: 'Incomplete',
+    'onUpdate:modelValue': (date: string | null) => (props.modelValue = date),
+    ...given,
+  })
+
+  async function press(key: string) {
+    const field = document.activeElement as HTMLInputElement
+    const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+    field.dispatchEvent(event)
+    if (event.defaultPrevented || key === 'Backspace') return nextTick()
+    field.value += key
+    field.dispatchEvent(new InputEvent('input', { inputType: 'insertText' }))
+    await nextTick()
+  }
+  async function type(keys: string) {
+    element.querySelector('input')!.focus()
+    for (const key of keys) await press(key)
+    ;(document.activeElement as HTMLElement).blur()
+    await nextTick()
+    return props.modelValue
+  }
+  return { type, props, element }
+}
+
+test.each([
+  ['5/3/1985', '1985-03-05'],
+  ['05031985', '1985-03-05'],
+  ['29022020', '2020-02-29'],
+  ['29022021', 'Incomplete'],
+  ['010185', '1985-01-01'],
+  ['010122', '2022-01-01'],
+  ['01012019', '2019-01-01'],
+  ['0101198', 'Incomplete'],
+  ['0113/1985', '1985-01-01'],
+  ['5', 'Incomplete'],
+])('typing %s gives %s', async (keys, date) => {
+  vi.useFakeTimers({ now: new Date(2026, 5, 1), toFake: ['Date'] })
+  expect(await setUp().type(keys)).toBe(date)
+})
+
+test('in the US the month comes first, and a date keeps its day in every time zone', async () => {
+  await setRegion('US')
+  const { type, props } = setUp({ format: 'date-compact' })
+  expect(await type('3/5/1985')).toBe('Mar 05 1985')
+  props.modelValue = '1951-08-09'
+  await nextTick()
+  await nextTick()
+  expect(props.modelValue).toBe('Aug 09 1951')
+})

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest'
+import { zoziParsePhoneNumber } from './phone-number'
+
+test.each<
+  [number: string, country: string | undefined, found?: [country: string, valid: boolean, mobile: boolean]]
+>([
+  ['0491 570 156', undefined, ['AU', true, true]],
+  ['0491 570 156', 'NZ', ['NZ', false, false]],
+  ['02 9374 4000', 'AU', ['AU', true, false]],
+  ['+64 21 123 4567', undefined, ['NZ', false, true]],
+  ['+64 21 123 4567', 'AU', ['NZ', false, false]],
+  ['call 0491 570 156', 'AU'],
+])('%s read for %s', (number, country, found) => {
+  const parsed = zoziParsePhoneNumber(number, country)
+  expect(parsed && [parsed.country, parsed.isValidCountry, parsed.isValidMobile]).toEqual(found)
+})
