@@ -36,6 +36,19 @@ export interface PatientSub {
   location_label?: string
 }
 
+/**
+ * What has not been answered about a patient: what came to the viewer, and, when they are the primary carer, whom
+ * they have asked. Whoever has left since does not count.
+ */
+export function pendingCare({ subs = [], level }: { subs?: PatientSub[]; level?: PatientLevel | '' | null }) {
+  const askedFor = (wanted: PatientLevel) =>
+    level === 'PRIMARY' ? subs.filter((sub) => sub.level === wanted && !sub.deactivated) : []
+  const inbound = level === 'PENDING_REFERRAL' || level === 'PENDING_HANDOVER' ? level : null
+  const referrals = askedFor('PENDING_REFERRAL')
+  const handovers = askedFor('PENDING_HANDOVER')
+  return { inbound, referrals, handovers, any: !!inbound || referrals.length + handovers.length > 0 }
+}
+
 /** A stored file on the patient's card. */
 export interface PatientMedia {
   file_uid: string

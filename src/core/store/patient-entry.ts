@@ -1,5 +1,6 @@
 import type { PatientRecord } from '../protocol/patients'
 import type { PatientLevel, PatientSkel } from '../records/patients'
+import { pendingCare } from '../records/patients'
 import { unique } from '../list'
 
 /** The latest of some times; missing ones do not count. */
@@ -9,18 +10,12 @@ const latest = (...times: unknown[]): number =>
 export const patientName = (patient: PatientRecord): string =>
   `${patient.first_name ?? ''} ${patient.last_name ?? ''}`
 
-function pendingAtOthers({ subs = [] }: PatientRecord): string | null {
-  if (subs.some((sub) => sub.level === 'PENDING_REFERRAL')) return 'OUTBOUND_REFERRAL'
-  if (subs.some((sub) => sub.level === 'PENDING_HANDOVER')) return 'OUTBOUND_HANDOVER'
-  return null
-}
-
 /** What the patient list shows, sorts and filters of a patient. */
 export function patientEntry(patient: PatientRecord, level: PatientLevel): PatientSkel {
   const { subs = [], logs = [], medicalLocation: place, clinical_info } = patient
   const isPrimary = level === 'PRIMARY'
-  const inbound = level === 'PENDING_REFERRAL' || level === 'PENDING_HANDOVER'
-  const outbound = isPrimary ? pendingAtOthers(patient) : null
+  const { inbound, referrals, handovers, any } = pendingCare({ subs, level })
+  const outbound = referrals.length ? 'OUTBOUND_REFERRAL' : handovers.length ? 'OUTBOUND_HANDOVER' : null
   const lastRead = latest(patient.last_read)
   const lastLogRead = latest(patient.last_log_read)
   const read = lastRead >= latest(patient.last_update_to_read)
@@ -51,8 +46,8 @@ export function patientEntry(patient: PatientRecord, level: PatientLevel): Patie
       ...subs.flatMap((sub) => [sub.level_since, sub.last_read]),
     ),
     last_sub_read: Math.trunc(latest(...subs.map((sub) => sub.last_read))),
-    _isInOrOutBound: inbound || !!outbound,
-    _status: inbound ? level : (outbound ?? level),
+    _isInOrOutBound: any,
+    _status: inbound ?? outbound ?? level,
     _primaryCarer: subs.find((sub) => sub.level === 'PRIMARY')?.user_uid ?? null,
     _name: patientName(patient),
     _s: [patientName(patient), clinical_info ?? '', placeText].join(' '),

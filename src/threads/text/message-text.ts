@@ -29,6 +29,10 @@ const token = new RegExp(
 const tagNames = 'a|b|br|code|del|div|em|h[1-6]|hr|i|img|ins|li|mark|ol|p|pre|small|span|strong|sub|sup|u|ul'
 const tag = `</?(?:${tagNames})(?:\\s[^<>]*)?/?>`
 const foreignTag = new RegExp(tag, 'i')
+const tags = new RegExp(tag, 'gi')
+
+/** Takes real tags out of a text, and nothing else: "eGFR <60, K >5.5" stays. */
+export const withoutTags = (text: string): string => text.replace(tags, '')
 
 const priorityLabel = /\{(referral|handover):(normal|high|urgent)\}/gi
 const anyMarkup = new RegExp(`${priorityLabel.source}|<a\\s[^>]*>[^]*?</a>|${tag}|&#?\\w+;`, 'gi')
@@ -40,6 +44,18 @@ const labels: Record<string, string> = {
 
 /** Stands for finished markup while the text around it is formatted; no text can mean this character. */
 const placeholder = '\uFDD0'
+
+/** A text as it was written, with its web and e-mail addresses as links. */
+export function linkedMarkup(text: string, root: Root): string {
+  const plain = text.replaceAll(placeholder, '')
+  if (!canFindLinks(plain)) return escapeText(plain)
+  const links: string[] = []
+  const marked = replaceLinks(plain, root, (link) => {
+    links.push(link)
+    return placeholder
+  })
+  return escapeText(marked).replaceAll(placeholder, () => links.shift()!)
+}
 
 function readMarkup(text: string, root: Root, hasLinks: boolean): MarkupPiece {
   const isForeign = foreignTag.test(text)

@@ -1,0 +1,68 @@
+import { computed, shallowRef, watch } from 'vue'
+import { unique } from '@/core/list'
+import type { PatientObj } from '@/core/records/patients'
+import { useRoot } from '@/core/root'
+import { processHtmlTags } from '@/core/text'
+
+const worksWith = [
+  'chat_message',
+  'chat_create',
+  'patient_referral',
+  'patient_handover',
+  'patient_share',
+  'team_invite',
+  'org_invite',
+]
+
+/** Whom a note mentions, alone or among a group. */
+export const mentionedUids = (text: string): string[] =>
+  unique([
+    ...[...text.matchAll(/\{@user_uid:([0-9a-f-]{36}):/g)].map(([, uid]) => uid!),
+    ...[...text.matchAll(/\{@(?:all|online):\d+:([0-9a-f,-]*):/g)].flatMap(([, uids]) =>
+      uids!.split(',').filter(Boolean),
+    ),
+  ])
+
+/** Who can be mentioned in a patient's notes, and the question before somebody new sees the card. */
+export function useNoteMentions(patient: () => PatientObj) {
+  const root = useRoot()
+  const suggested = shallowRef<string[]>([])
+  const teamMembers = shallowRef<string[]>([])
+  const withAccess = computed(() =>
+    patient().subs.flatMap(({ level, user_uid }) => (level === 'REMOVED' ? [] : user_uid)),
+  )
+
+  watch(
+    () => patient().level,
+    async (level) => {
+      const maySuggest = level === 'PRIMARY' || level === 'VIEW_EXTRA'
+      const { data } = maySuggest ? await root.suggestedEntities('user', worksWith) : {}
+      suggested.value = (data ?? []).flatMap((one) => ('user_uid' in one && one.user_uid) || [])
+    },
+    { immediate: true },
+  )
+  void root.myTeamsMembers().then(({ data }) => (teamMembers.value = data ?? []))
+
+  const mentionsPool = computed(() =>
+    unique([...withAccess.value, ...suggested.value, ...teamMembers.value])
+      .filter((uid) => uid !== root.userObj.user_uid)
+      .map((uid) => root.knownUser(uid))
+      .filter((user) => !user.deactivated)
+      .sort((a, b) => (a.last_name ?? '').localeCompare(b.last_name ?? '')),
+  )
+
+  /** Whoever is mentioned gains access to the card: whether the author wants that. */
+  function beforeSubmit(text: string): Promise<boolean> | boolean {
+    const gaining = mentionedUids(text).filter((uid) => !withAccess.value.includes(uid))
+    if (!gaining.length) return true
+    const names = processHtmlTags(gaining.map((uid) => root.knownUser(uid).fullName).join(', '))
+    return new Promise((answer) => {
+      root.$prompt
+        .yesNo('Share Patient Card?', `<b>${names}</b> will have access to this card`)
+        .yes(() => answer(true))
+        .no(() => answer(false))
+    })
+  }
+
+  return { mentionsPool, beforeSubmit }
+}
