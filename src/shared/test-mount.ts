@@ -1,3 +1,4 @@
+import { onTestFinished } from 'vitest'
 import type { Component, ComponentPublicInstance } from 'vue'
 import { createApp, h, reactive } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
@@ -45,5 +46,9 @@ export function mount<P extends object>(
   app.directive('tooltip', {})
   for (const [name, global] of Object.entries(globalComponents)) app.component(name, global)
   const root = app.mount(element) as unknown as MainRoot
+  // A component's timers must not outlive the test's page.
+  onTestFinished(() => {
+    if ('__vue_app__' in element) app.unmount()
+  })
   return { app, root, props, element }
 }
