@@ -1,6 +1,16 @@
 import type { OrgRequests, PostForm } from '../src/core/protocol/orgs'
 import type { SandboxOrg, SandboxPost } from './org-records'
-import { byAdmin, isAdmin, isColleague, mayRead, orgPeople, postFor, pushOrg, pushPost } from './org-records'
+import {
+  byAdmin,
+  isAdmin,
+  isColleague,
+  mayRead,
+  notApproved,
+  orgPeople,
+  postFor,
+  pushOrg,
+  pushPost,
+} from './org-records'
 import type { Asker, Handlers, World } from './world'
 
 type PostRequests = Pick<OrgRequests, Extract<keyof OrgRequests, `org-${string}post${string}`>>
@@ -73,6 +83,7 @@ export const orgPostsHandlers = (world: World): Handlers<PostRequests> => {
     },
 
     'org-add-post': byAdmin(world, (org, { postObj }, me) => {
+      if (!org.record.approved) return notApproved
       const post = addPost(org, me.uid, world.now(), postObj)
       pushPost(world, org, post)
       pushOrg(world, org.org_uid)
@@ -82,6 +93,7 @@ export const orgPostsHandlers = (world: World): Handlers<PostRequests> => {
         body: post.subject ?? '',
         data: { type: 'new-org-post', postObj: { org_uid: org.org_uid, post_id: post.post_id } },
       })
+      return undefined
     }),
 
     'org-edit-post': byAdmin(world, (org, { post_id, postObj: { content, ...form } }, me) => {

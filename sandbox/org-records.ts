@@ -42,8 +42,22 @@ export const orgTeams = (world: World, org_uid: string): KnownTeam[] =>
 export const hasNoAdmin = (team: KnownTeam) =>
   !team.deleted && !team.members.some((member) => member.level.startsWith('ADMIN'))
 
-export const sharedPatients = (world: World, org_uid: string) =>
-  [...world.patients.values()].filter(({ card }) => card.org_uid === org_uid && card.org_available)
+export const orgPatients = (world: World, org_uid: string) =>
+  [...world.patients.values()].filter(({ card }) => card.org_uid === org_uid)
+
+const sharedPatients = (world: World, org_uid: string) =>
+  orgPatients(world, org_uid).filter(({ card }) => card.org_available)
+
+const gateway = 'https://sso.zozi.example'
+
+/** Where an identity provider finds the organisation. */
+const ssoUrls = (org_uid: string) => ({
+  login_url: `${gateway}/login/${org_uid}`,
+  reply_url: `${gateway}/saml2/${org_uid}`,
+  audience_uri: `zozi:${org_uid}`,
+  relay_url: org_uid,
+  provisioning_url: `${gateway}/scim/v2/${org_uid}`,
+})
 
 /** The organisation as this person sees it; its posts come apart. */
 export function orgFor(world: World, org: SandboxOrg, uid: string): OrgRecord {
@@ -62,6 +76,7 @@ export function orgFor(world: World, org: SandboxOrg, uid: string): OrgRecord {
     org_teams_without_admin_count: active.filter(hasNoAdmin).length,
     org_patients_count: sharedPatients(world, org.org_uid).length,
     sso_provisioning_token: !!org.provisioningToken,
+    ...(org.record.org_features?.includes('SINGLE_SIGN_ON') && { sso_urls: ssoUrls(org.org_uid) }),
   }
 }
 

@@ -1,7 +1,9 @@
 import type { KnownOrg, OrgLevel } from '../src/core/records/orgs'
 import type { Priority } from '../src/core/records/priority'
 import { otherOrgs } from './neighbours'
+import { personUid } from './people'
 import { places } from './places'
+import { uidOf } from './uid'
 
 interface SeedPost {
   daysAgo: number
@@ -49,6 +51,8 @@ export const orgs: SeedOrg[] = [
       ],
       sso_provider: 'AZURE_ENTRA_ID',
       sso_auto_join: true,
+      org_default_admin: personUid('esther'),
+      org_default_teams: [{ team_uid: uidOf('team:discharge-planning') }],
     },
     levels: { amelia: 'ADMIN', esther: 'ADMIN', ada: 'PENDING_REQUEST', desmond: 'REMOVED' },
     followers: ['amelia', 'tom', 'grace', 'ada'],

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
-import type { OrgForm, OrgLevelChange, OrgRequests } from '../src/core/protocol/orgs'
-import type { OrgLevel } from '../src/core/records/orgs'
+import type { OrgForm, OrgRequests } from '../src/core/protocol/orgs'
 import { storeDataUrl } from './media'
+import { changeOrgLevel } from './org-levels'
 import { addPost, orgPostsHandlers } from './org-posts'
 import type { SandboxOrg } from './org-records'
 import {
@@ -11,13 +11,14 @@ import {
   isColleague,
   memberOf,
   orgFor,
+  orgPatients,
   orgPeople,
   orgTeams,
   pushOrg,
-  sharedPatients,
   showPositions,
 } from './org-records'
 import { orgs as seeds } from './org-seed'
+import { subOf } from './patient-records'
 import { personUid } from './people'
 import { setTeamDeleted } from './team-levels'
 import { pushTeam } from './team-records'
@@ -50,6 +51,10 @@ export function seedOrgs(world: World): void {
       org.members.push({ user_uid: person.user_uid, level, org_position, org_position_primary, date_joined })
     }
     const everybody = org.members.map((member) => member.user_uid)
+    if (record.org_features?.includes('SINGLE_SIGN_ON'))
+      org.members.forEach((member, index) => {
+        member.flags = [...(index ? ['sso_login'] : []), index % 4 ? 'mfa_enabled' : 'no_mfa_enabled']
+      })
     for (const { daysAgo, time, by, own, likes = [], ...form } of posts) {
       const post = addPost(org, personUid(by), world.at(daysAgo, time), {
         ...form,
@@ -63,38 +68,6 @@ export function seedOrgs(world: World): void {
 }
 
 const missing = { error: 'Organisation not found' }
-
-/** Whether somebody may give themselves this level. */
-function ownLevel(world: World, org: SandboxOrg, uid: string, wanted: OrgLevel): OrgLevel | undefined {
-  const now = memberOf(org, uid)?.level
-  if (wanted === 'REMOVED') return wanted
-  if (wanted === 'MEMBER') return now === 'PENDING_INVITE' || now === 'ADMIN' ? wanted : undefined
-  if (wanted !== 'PENDING_REQUEST' || now) return undefined
-  const domain = world.accounts.get(uid)?.email.split('@')[1]
-  const domains = String(org.record.approve_domains ?? '').split(/\s*,\s*/)
-  if (domains.includes(`@${domain}`)) return org.record.pre_approve ? 'MEMBER' : wanted
-  return org.record.invite_only ? undefined : wanted
-}
-
-function leaveTeams(world: World, org: SandboxOrg, uid: string) {
-  for (const team of orgTeams(world, org.org_uid)) {
-    if (!team.members.some((member) => member.user_uid === uid)) continue
-    team.members = team.members.filter((member) => member.user_uid !== uid)
-    pushTeam(world, team, [uid])
-  }
-}
-
-function changeLevel(world: World, org: SandboxOrg, uid: string, { level, opts }: OrgLevelChange) {
-  const member = org.members.find((known) => known.user_uid === uid)
-  if (!member) org.members.push({ user_uid: uid, level, date_joined: world.now() })
-  else {
-    if (member.level === 'REMOVED') member.date_joined = world.now()
-    member.level = level
-  }
-  if (level === 'REMOVED' && opts?.removeFromOrgTeams) leaveTeams(world, org, uid)
-  if (!org.members.some((known) => isColleague(org, known.user_uid))) org.record.deleted = true
-  showPositions(world, uid)
-}
 
 export const orgsHandlers = (world: World): Handlers<OrgRequests> => {
   const setDeleted = (deleted: boolean) =>
@@ -115,7 +88,7 @@ export const orgsHandlers = (world: World): Handlers<OrgRequests> => {
     const { agree: _, ...record } = form
     const org: SandboxOrg = {
       org_uid: randomUUID(),
-      record: { ...record, approved: true, deleted: false },
+      record: { public: true, ...record, approved: false, deleted: false },
       members: [{ user_uid: me.uid, level: 'ADMIN', date_joined: world.now() }],
       followers: new Set([me.uid]),
       posts: [],
@@ -150,7 +123,8 @@ export const orgsHandlers = (world: World): Handlers<OrgRequests> => {
     }),
 
     'org-create': (form, me) => {
-      if (!form.org_name) return { error: 'Please fix error', errors: { org_name: 'required' } }
+      if ((form.org_name ?? '').trim().length < 2)
+        return { error: 'Please fix error', errors: { org_name: 'Use at least 2 characters' } }
       return { org_uid: create(form, me) }
     },
     'org-update': byAdmin(world, (org, { org_uid, agree: _, ...form }) => {
@@ -173,21 +147,7 @@ export const orgsHandlers = (world: World): Handlers<OrgRequests> => {
       return {}
     },
 
-    'org-change-level': (change, me) => {
-      const { org_uids, user_uids = [me.uid], level } = change
-      for (const org_uid of org_uids) {
-        const org = world.orgs.get(org_uid)
-        if (!org) return missing
-        for (const uid of user_uids) {
-          const given = uid === me.uid ? ownLevel(world, org, uid, level) : isAdmin(org, me.uid) && level
-          if (!given) return { error: 'Members join this organisation by invitation' }
-          changeLevel(world, org, uid, { ...change, level: given })
-        }
-        pushOrg(world, org_uid)
-      }
-      return {}
-    },
-
+    'org-change-level': (change, me) => changeOrgLevel(world, change, me.uid),
     'org-update-member-position': (position, me) => {
       const { org_uid, user_uid, org_position, org_position_primary } = position
       const org = world.orgs.get(org_uid)
@@ -222,14 +182,16 @@ export const orgsHandlers = (world: World): Handlers<OrgRequests> => {
     'org-patients': ({ org_uid, opts: { offset = 0, limit = 5, filters = {} } }, me) => {
       const org = world.orgs.get(org_uid)
       if (!org || !isColleague(org, me.uid)) return missing
-      const rows = sharedPatients(world, org_uid)
+      // Those that are not shared are for the people who care for them.
+      const rows = orgPatients(world, org_uid)
+        .filter((patient) => patient.card.org_available || subOf(patient, me.uid))
         .map(({ patient_uid, card, subs, logs }) => ({
           patient_uid,
           first_name: card.first_name ?? null,
           last_name: card.last_name ?? null,
           date_edited: logs.at(-1)?.timestamp ?? null,
           primary_carer: { user_uid: subs.find((sub) => sub.level === 'PRIMARY')?.user_uid },
-          shared_with_org: true,
+          shared_with_org: !!card.org_available,
         }))
         .filter((row) =>
           `${row.first_name} ${row.last_name}`.toLowerCase().includes((filters.name ?? '').toLowerCase()),

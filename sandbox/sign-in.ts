@@ -133,6 +133,13 @@ export const signInRoutes: Routes = {
     body: { data: world.orgs.get(body.org_uid)?.record.locations?.[0]?.country_code ?? 'AU' },
   }),
 
+  'GET /api/org-sso-details/': ({ world, rest: [org_uid = ''] }) => {
+    const org = world.orgs.get(org_uid)
+    if (!org?.record.org_features?.includes('SINGLE_SIGN_ON')) return refuse(404, 'No single sign-on')
+    const { org_name, sso_provider } = org.record
+    return { body: { data: { org_uid, org_name, sso_provider } } }
+  },
+
   'GET /api/free-email-domains': () => ({ body: { data: ['freemail.example', 'homemail.example'] } }),
   'GET /api/guest-validate-upgrade/': () => deadLink,
 }

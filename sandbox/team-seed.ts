@@ -133,8 +133,8 @@ export const teams: SeedTeam[] = [
       description: 'Beds, transport and services at home.',
       public: false,
     },
-    admins: 'Naomi',
-    members: 'Amelia Tom Ravi Gareth Esther',
+    admins: 'Naomi Esther',
+    members: 'Amelia Tom Ravi Gareth',
     unpinned: true,
   },
   {

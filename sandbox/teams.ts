@@ -5,7 +5,7 @@ import type { CaseCategory, KnownTeam, TeamLevel, TeamNotifications } from '../s
 import { caseMetrics } from './case-lists'
 import { storeDataUrl } from './media'
 import { identifierProblems } from './identifiers'
-import { isColleague, notApproved, pushOrg } from './org-records'
+import { isColleague, pushOrg } from './org-records'
 import { personUid } from './people'
 import { changeTeamLevel } from './team-levels'
 import {
@@ -221,7 +221,6 @@ export const teamsHandlers = (world: World): Handlers<TeamRequests> => {
       if (refused) return refused
       const org = world.orgs.get(form.org_uid ?? '')
       if (!org || !isColleague(org, me.uid)) return { error: 'You are not part of this organisation' }
-      if (!org.record.approved) return notApproved
       const team = newTeam({
         team_uid: randomUUID(),
         case_prefix: initials(form.name!),

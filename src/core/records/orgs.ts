@@ -82,7 +82,8 @@ export interface KnownOrg {
   level: OrgLevel | null
   org_patients_count: number
   org_default_admin: string | null
-  org_default_teams: string[]
+  /** The teams that the default admin leads. */
+  org_default_teams: { team_uid: string }[]
   unreadPosts: number
   /** Only an invitation or a pre-approved mail domain opens the way in. */
   invite_only?: boolean
