@@ -37,8 +37,8 @@ test('an identifiers form wants a real date and a number of its country, and the
 
   await save.click()
   await expect(page.getByText('Fake Save!')).toBeVisible()
-  const saved = JSON.parse(await page.getByTestId('model').innerText())
-  expect(saved.map(({ value }: { value?: unknown }) => value)).toEqual([
+  const saved = await page.getByTestId('model').allInnerTexts()
+  expect(saved.map((text) => JSON.parse(text).value)).toEqual([
     { first_name: 'Harold', last_name: 'Carrow' },
     'Feb 28 1951',
     undefined,

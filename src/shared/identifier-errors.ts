@@ -53,15 +53,21 @@ function textError({ value, adv = {} }: Identifier): string | undefined {
 export interface PhoneCheck {
   /** Missing until it is loaded; numbers pass until then. */
   parse?: typeof zoziParsePhoneNumber
-  /** How the region calls a mobile phone. */
-  mobile: string
+  /** How the region calls a mobile phone, where one is asked for. */
+  mobile?: string
+}
+
+/** What the server has against an identifier. */
+export interface RefusedIdentifier {
+  uid?: string
+  message?: string
 }
 
 function phoneError({ value }: Identifier, { parse, mobile }: PhoneCheck): string | undefined {
   const { code, number } = partsOf(value) ?? {}
   if (!code) return 'Country Code required'
   if (!number || !parse || parse(number, code)?.isValid(true)) return undefined
-  return `${number} is not a valid ${code} ${mobile} phone number.`
+  return `${number} is not a valid ${[code, mobile].filter(Boolean).join(' ')} phone number.`
 }
 
 /** What keeps an identifier from being saved. */

@@ -1,0 +1,28 @@
+import { onScopeDispose, ref, shallowRef, watch } from 'vue'
+
+const pause = 250
+
+/** Messages that stand still while somebody types. Call `typed` at each change. */
+export function useAfterTyping<T>(current: () => T) {
+  const shown = shallowRef(current())
+  const isTyping = ref(false)
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  watch([current, isTyping], () => {
+    if (!isTyping.value) shown.value = current()
+  })
+
+  function stop() {
+    clearTimeout(timer)
+    isTyping.value = false
+  }
+  onScopeDispose(stop)
+
+  function typed() {
+    stop()
+    isTyping.value = true
+    timer = setTimeout(stop, pause)
+  }
+
+  return { shown, typed, stop }
+}

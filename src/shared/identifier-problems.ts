@@ -1,0 +1,63 @@
+import type { PhoneCheck, RefusedIdentifier } from './identifier-errors'
+import { identifierError, isValueMissing } from './identifier-errors'
+import { describePattern, optionErrors } from './identifier-patterns'
+import type { ExpandedIdentifier } from './identifiers'
+
+/** What keeps a row of the editor from being saved, or should not be so. */
+export interface IdentifierProblem {
+  message: string
+  /** Of the row; the options are neither. */
+  field?: 'label' | 'value'
+  isWarning?: boolean
+}
+
+interface Context {
+  phoneCheck: PhoneCheck
+  /** "off", "warn", or an error. */
+  required?: string
+  serverErrors: RefusedIdentifier[]
+}
+
+/** The names of two labels that nobody could tell apart are the same. */
+const nameOf = ({ label }: ExpandedIdentifier) => label.trim().toLowerCase()
+
+function problemOf(
+  row: ExpandedIdentifier,
+  rows: ExpandedIdentifier[],
+  { phoneCheck, required, serverErrors }: Context,
+): IdentifierProblem | undefined {
+  const server = serverErrors.find(({ uid, message }) => uid === row.uid && message)?.message
+  if (server) return { message: server, field: /label/i.test(server) ? 'label' : 'value' }
+
+  const { pattern, minlength } = row.adv
+  const validationDesc =
+    row.adv.validationDesc || (pattern && (describePattern(row.adv) || 'Invalid Pattern')) || ''
+  const valueError = (shortest?: number) =>
+    identifierError(
+      { ...row, required: false, adv: { ...row.adv, validationDesc, minlength: shortest } },
+      phoneCheck,
+    )
+  const wrong = valueError()
+  if (wrong) return { message: wrong, field: 'value' }
+  const isMissing = row.required && required !== 'off' && isValueMissing(row)
+  if (isMissing && required !== 'warn') return { message: 'Required field', field: 'value' }
+
+  if (!nameOf(row)) return { message: 'Labels are required', field: 'label' }
+  if (rows.some((other) => other !== row && nameOf(other) === nameOf(row)))
+    return { message: 'Labels must be unique', field: 'label' }
+
+  const tooShort = valueError(minlength)
+  if (tooShort) return { message: tooShort, field: 'value' }
+  const options = Object.values(optionErrors(row.adv))
+  if (options.length) return { message: options.join(', ') }
+  return isMissing ? { message: 'Required field', isWarning: true } : undefined
+}
+
+/** By the uid of the row. */
+export const identifierProblems = (rows: ExpandedIdentifier[], context: Context) =>
+  new Map(
+    rows.flatMap((row) => {
+      const problem = problemOf(row, rows, context)
+      return problem ? [[row.uid, problem] as const] : []
+    }),
+  )
