@@ -22,7 +22,11 @@ function leave(to: object, { isDirty = true, isSaved = true, token = 'abc' } = {
   mount(Form, {}, { $router, $prompt: Prompt, userObj: { token } })
   return { form, answer: guard.call(undefined, to as never, icu as never, () => {}) }
 }
-const press = (action: string) => document.querySelector<HTMLElement>(`[data-action="${action}"]`)!.click()
+function press(key: string) {
+  const button = document.querySelector<HTMLElement>(`[data-action="${key}"]`)
+  if (button) return button.click()
+  document.querySelector('[role=alertdialog]')!.dispatchEvent(new KeyboardEvent('keydown', { key }))
+}
 
 test.each([
   ['an unchanged form', away, { isDirty: false }],
@@ -36,11 +40,11 @@ test.each([
   ['yes', true, true],
   ['yes', false, false],
   ['no', false, true],
+  ['Escape', false, false],
 ])('"%s", saved: %s, leaves: %s', async (action, isSaved, leaves) => {
   const { answer, form } = leave({ ...icu, params: { team_uid: 'ed', tab: '' } }, { isSaved })
   press(action)
   expect(await answer).toBe(leaves)
-  expect([form.save, form.reset].map(({ mock }) => mock.calls.length)).toEqual(
-    action === 'yes' ? [1, 0] : [0, 1],
-  )
+  const calls = [form.save, form.reset].map(({ mock }) => mock.calls.length)
+  expect(calls).toEqual([Number(action === 'yes'), Number(action === 'no')])
 })

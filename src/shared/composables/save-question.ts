@@ -20,13 +20,21 @@ export function useSaveQuestion(form: {
   customBeforeRouteLeave((to, from) => {
     if (!form.isDirty.value || !root.userObj.token || isSamePage(to, from)) return true
     return new Promise((leave) => {
-      root.$prompt
+      const { $inner } = root.$prompt
         .yesNo('Save changes?', 'Do you want to save changes before leaving?')
         .yes(async () => leave(await form.save()))
         .no(() => {
           form.reset()
           leave(true)
         })
+      // Escape gives up the question, not the changes.
+      const stay = (event: KeyboardEvent) => {
+        if (event.key !== 'Escape') return
+        event.stopImmediatePropagation()
+        root.$prompt.dismiss()
+        leave(false)
+      }
+      $inner.addEventListener('keydown', stay, { capture: true })
     })
   })
 }
