@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { Identifier } from '@/core/records/identifiers'
 import { mount } from '../../test-mount'
 import IdentifiersForm from './IdentifiersForm.vue'
-import type { ServerError } from './identifiers-form'
+import type { RefusedIdentifier } from '../../identifier-errors'
 
 beforeEach(() => {
   vi.stubGlobal(
@@ -16,7 +16,7 @@ beforeEach(() => {
   return () => vi.unstubAllGlobals()
 })
 
-function setUp(identifiers: Identifier[], extErrors: ServerError[] = []) {
+function setUp(identifiers: Identifier[], extErrors: RefusedIdentifier[] = []) {
   const saved = vi.fn()
   const { element, props } = mount(IdentifiersForm, {
     modelValue: identifiers,
