@@ -28,7 +28,10 @@ export interface PageStart<Cursor> {
 }
 
 export interface ListSource<T, Cursor extends object> {
-  /** The root's records that pass the filter, in their order. */
+  /**
+   * The root's records that pass the filter, in their order. They are sorted in a computed value of its own:
+   * a key press only filters (see `perRecord`).
+   */
   records: () => T[]
   keyOf: (record: T) => string
   /** Asks for a page. Whoever pages by `offset` always forces: what a known page held may stand elsewhere by now. */
@@ -99,12 +102,21 @@ export function useEndlessList<T extends object, Cursor extends object>(
     isLoading.value = true
     failed.value = undefined
     const { olderThan, offset = 0 } = (from === 'next' && loaded.value) || {}
-    const page = await run(() => source.load({ olderThan, offset }, { forceFetch }), delay)
+    const page = await run(() => source.load({ olderThan, offset }, { forceFetch }), delay).catch(
+      (failure: unknown) => {
+        settle(from)
+        throw failure
+      },
+    )
     // A later request has taken over.
     if (!page) return
+    settle(page.error ? from : undefined)
+    if (!page.error) add(page, from === 'next' ? loaded.value : undefined)
+  }
+
+  function settle(failedAt?: 'start' | 'next') {
     isLoading.value = isSorting.value = false
-    if (page.error) failed.value = from
-    else add(page, from === 'next' ? loaded.value : undefined)
+    failed.value = failedAt
   }
 
   function add({ keys, hasMore, lastLoaded }: Page<Cursor>, before?: Loaded<Cursor>) {
@@ -124,11 +136,16 @@ export function useEndlessList<T extends object, Cursor extends object>(
     if (lacking.length) source.refetch(lacking)
   }
 
-  watch([wanted, loaded, records], () => {
-    const isIdle = !isLoading.value && !failed.value
-    if (isIdle && loaded.value && !loaded.value.isWhole && reach(loaded.value) < wanted.value)
-      void load('next')
-  })
+  watch(
+    [wanted, loaded, records],
+    () => {
+      const isIdle = !isLoading.value && !failed.value
+      if (isIdle && loaded.value && !loaded.value.isWhole && reach(loaded.value) < wanted.value)
+        void load('next')
+    },
+    // A new filter has begun its own pages by then.
+    { flush: 'post' },
+  )
 
   watch([slug, text], ([choice], [before]) => {
     void load('start', { delay: choice === before ? typingPause : 0 })
