@@ -1,0 +1,75 @@
+import { reactive, toRaw, watch } from 'vue'
+import type { MedicalLocation } from '@/core/protocol/lookups'
+import { perRoot } from '@/core/per-root'
+import { sameContent } from '@/core/records/upsertable'
+import { useRoot } from '@/core/root'
+import type { ChosenWork } from '@/shared/components/fields/professions'
+import { customBeforeRouteLeave } from '@/shared/composables/route-leave'
+
+/** What a list is searched by. Only the fields that are there when the form opens are shown. */
+export interface SearchCriteria {
+  searchText?: string | null
+  medicalLocation?: MedicalLocation | null
+  specialty?: ChosenWork | null
+  profession?: ChosenWork | null
+  /** The caller brings the field for it. */
+  org_uid?: string | null
+}
+
+type Criterion = keyof SearchCriteria
+const criteria: Criterion[] = ['searchText', 'medicalLocation', 'specialty', 'profession', 'org_uid']
+
+/** What was last searched for on a path. */
+const searchFormRouteValues = perRoot((root) => {
+  const values = new Map<string, SearchCriteria>()
+  root.when(root, 'logout-complete', () => values.clear())
+  return values
+})
+
+/**
+ * Marks this entry of the history with "?s": who comes back to it finds what was searched for,
+ * who opens the screen afresh starts with nothing.
+ */
+function useRouteValues(current: () => SearchCriteria): SearchCriteria | undefined {
+  const root = useRoot()
+  const values = searchFormRouteValues(root)
+  const { path, query } = root.$route
+  const isReturn = 's' in query
+  const restored = isReturn ? values.get(path) : undefined
+  if (!isReturn) {
+    values.delete(path)
+    void root.$router.replace({ path, query: { ...query, s: null } })
+  }
+  customBeforeRouteLeave((to, from) => {
+    if (to.path === from.path && 's' in from.query) return false
+    values.set(from.path, { ...current() })
+  })
+  return restored
+}
+
+/** The form's own copy: two criteria may change before the caller has taken the first. */
+export function useSearchForm(
+  given: () => SearchCriteria,
+  restoresValues: boolean,
+  changed: (form: SearchCriteria) => void,
+) {
+  const used = criteria.filter((criterion) => criterion in given())
+  const pick = (source: SearchCriteria): SearchCriteria =>
+    Object.fromEntries(
+      used.filter((criterion) => criterion in source).map((criterion) => [criterion, source[criterion]]),
+    )
+  const form = reactive(pick(given()))
+  function write(changes: SearchCriteria) {
+    Object.assign(form, pick(changes))
+    changed({ ...toRaw(form) })
+  }
+
+  watch(
+    () => pick(given()),
+    (wanted) => !sameContent(wanted, toRaw(form)) && Object.assign(form, wanted),
+  )
+  const restored = restoresValues && useRouteValues(() => toRaw(form))
+  if (restored) write(restored)
+
+  return { used: new Set(used), form, write }
+}
