@@ -1,10 +1,17 @@
 import type { RouteRecordRaw } from 'vue-router'
-import { blankPage } from '@/lists/blank-view'
+import { besideList } from '@/lists/beside-list'
+import BlankPage from '@/lists/BlankPage.vue'
+
+const page = besideList(() => import('./PatientsList.vue'))
 
 export const patientsRoutes: RouteRecordRaw[] = [
-  { ...blankPage('/patients', 'Patients'), meta: { blankTitle: 'Patients' } },
-  blankPage('/patients/new', 'Patient-Create'),
-  { path: '/patients/:patient_uid', name: 'Patient-View', component: () => import('./PatientsCard.vue') },
-  blankPage('/patients/:patient_uid/edit', 'Patient-Edit'),
-  blankPage('/patients/:patient_uid/:action(refer|handover)/:mode(new|edit|add)', 'Patient-Out'),
+  page('/patients', 'Patients', () => import('./PatientsIndexPage.vue'), { blankTitle: 'Patients' }),
+  page('/patients/new', 'Patient-Create', async () => BlankPage),
+  page('/patients/:patient_uid', 'Patient-View', () => import('./PatientsCard.vue')),
+  page('/patients/:patient_uid/edit', 'Patient-Edit', async () => BlankPage),
+  page(
+    '/patients/:patient_uid/:action(refer|handover)/:mode(new|edit|add)',
+    'Patient-Out',
+    async () => BlankPage,
+  ),
 ]
