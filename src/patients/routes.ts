@@ -1,17 +1,13 @@
 import type { RouteRecordRaw } from 'vue-router'
 import { besideList } from '@/lists/beside-list'
-import BlankPage from '@/lists/BlankPage.vue'
 
+const blank = () => import('@/lists/BlankPage.vue')
 const page = besideList(() => import('./PatientsList.vue'))
 
 export const patientsRoutes: RouteRecordRaw[] = [
   page('/patients', 'Patients', () => import('./PatientsIndexPage.vue'), { blankTitle: 'Patients' }),
-  page('/patients/new', 'Patient-Create', async () => BlankPage),
+  page('/patients/new', 'Patient-Create', blank),
   page('/patients/:patient_uid', 'Patient-View', () => import('./PatientsCard.vue')),
-  page('/patients/:patient_uid/edit', 'Patient-Edit', async () => BlankPage),
-  page(
-    '/patients/:patient_uid/:action(refer|handover)/:mode(new|edit|add)',
-    'Patient-Out',
-    async () => BlankPage,
-  ),
+  page('/patients/:patient_uid/edit', 'Patient-Edit', blank),
+  page('/patients/:patient_uid/:action(refer|handover)/:mode(new|edit|add)', 'Patient-Out', blank),
 ]
