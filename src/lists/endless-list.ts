@@ -11,7 +11,7 @@ export interface EndlessList<T> {
   readonly rows: T[]
   /** What stands behind the last row. There may be rows while loading and after a failure, too. */
   readonly end: 'loading' | 'failed' | 'empty' | 'more' | 'done'
-  /** The beginning could not be loaded, so that rows may be missing anywhere. */
+  /** What could not be loaded is missing, or out of date, between the rows and not only behind them. */
   readonly isStale: boolean
   /** What the list is narrowed to and sorted by: with another one, the screen goes back to the top. */
   readonly subject: string
@@ -71,6 +71,8 @@ export function useEndlessList<T extends object, Cursor extends object>(
   const isSorting = ref(false)
   const failed = ref<'start' | 'next'>()
   const wanted = ref(0)
+  /** The keys of what the server has told since the connection was made. */
+  const told = new Set<string>()
 
   const slug = computed(() => source.filter().selectFilter?.slug ?? '')
   const text = computed(() => source.filter().textFind ?? '')
@@ -129,11 +131,17 @@ export function useEndlessList<T extends object, Cursor extends object>(
     }
     loaded.value = now
     if (reach(now) >= Math.min(wanted.value, records.value.length)) earlier.value = undefined
-    if (!source.refetch) return
-    const listed = records.value.slice(0, reach(now)).map(keyOf)
-    const lacking = listed.filter((key) => !now.keys.has(key))
-    for (const key of lacking) now.keys.add(key)
-    if (lacking.length) source.refetch(lacking)
+    if (source.refetch) refetchUntold(source.refetch, keys, reach(now))
+  }
+
+  function refetchUntold(refetch: (keys: string[]) => unknown, keys: string[], count: number) {
+    for (const key of keys) told.add(key)
+    const untold = records.value
+      .slice(0, count)
+      .map(keyOf)
+      .filter((key) => !told.has(key))
+    for (const key of untold) told.add(key)
+    if (untold.length) refetch(untold)
   }
 
   watch(
@@ -157,7 +165,10 @@ export function useEndlessList<T extends object, Cursor extends object>(
   })
 
   // A known page is good enough to tell how far a gapless list may be shown: pushes keep its records fresh.
-  const begin = () => void load('start', { forceFetch: !source.isGapless })
+  function begin() {
+    told.clear()
+    void load('start', { forceFetch: !source.isGapless })
+  }
   if (root.wsConnected) begin()
   root.when(getCurrentInstance()!.proxy!, 'connected', begin)
 
@@ -176,7 +187,7 @@ export function useEndlessList<T extends object, Cursor extends object>(
       return end.value
     },
     get isStale() {
-      return failed.value === 'start'
+      return !!failed.value && (failed.value === 'start' || !!earlier.value)
     },
     get subject() {
       return [slug.value, text.value, order.value].join('\n')
