@@ -21,7 +21,7 @@ export interface Account {
 
 /** A link that the server sends by e-mail carries such a code. */
 export interface MailedCode {
-  purpose: 'confirm' | 'change' | 'reset'
+  purpose: 'confirm' | 'change' | 'reset' | 'upgrade'
   user_uid: string
   email: string
 }
@@ -37,6 +37,8 @@ export interface AccountsWorld {
   /** By session token. */
   sessions: Map<string, Session>
   mailedCodes: Map<string, MailedCode>
+  /** Who signed in at a provider for the phone app, by its channel. */
+  signInChannels: Map<string, string>
 }
 
 /** Everybody's password, and the code that every text message and authenticator app shows. */
@@ -112,6 +114,7 @@ export function seedAccounts(world: World): void {
   world.accounts = new Map()
   world.sessions = new Map()
   world.mailedCodes = new Map()
+  world.signInChannels = new Map()
   for (const { user_uid, first_name, is_guest, pause_notifications_timestamp } of world.people.values()) {
     if (is_guest) continue
     const email = `${first_name.toLowerCase()}@zozi.example`
@@ -126,6 +129,8 @@ export function seedAccounts(world: World): void {
   }
 }
 
+export const freeDomains = ['freemail.example', 'homemail.example']
+
 /** A newcomer, with an e-mail address that is not confirmed yet. */
 export function register(
   world: World,
@@ -137,7 +142,8 @@ export function register(
   world.contacts.set(user_uid, new Set())
   addAccount(world, user_uid, email, password, {
     validated: false,
-    approved: false,
+    // The staff look at whoever has no address of their work.
+    approved: !freeDomains.includes(email.split('@')[1] ?? ''),
     registrationStatus: { completed: false },
     license_number: null,
     post_code: null,
@@ -150,10 +156,11 @@ export const accountByEmail = (world: World, email: unknown): [uid: string, acco
   [...world.accounts].find(([, account]) => account.email === String(email).trim().toLowerCase())
 
 /** The link would come by e-mail; here it is shown where the server was started. */
-export function mailCode(world: World, page: string, code: MailedCode): void {
+export function mailCode(world: World, page: string, code: MailedCode): string {
   const text = randomUUID()
   world.mailedCodes.set(text, code)
   world.tell(`Mail to ${code.email}: ${page}/${text}`)
+  return text
 }
 
 /** The code can be used once. */

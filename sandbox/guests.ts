@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import type { CaseContact } from '../src/core/records/cases'
 import { KnownUsers } from '../src/core/records/people'
-import { addAccount } from './accounts'
+import { addAccount, changeProfile } from './accounts'
+import { individualTeam } from './teams'
 import type { World } from './world'
 
 const digits = (phone?: CaseContact['mobile_phone_obj']) =>
@@ -28,4 +29,22 @@ export function guestAt(
   world.contacts.set(user_uid, new Set())
   addAccount(world, user_uid, address ?? '', randomUUID(), { mobile_phone_obj: mobile_phone_obj ?? null })
   return user_uid
+}
+
+/** A guest becomes a full member of the network and keeps their conversations. */
+export function upgradeGuest(
+  world: World,
+  user_uid: string,
+  { email, password, ...names }: { email: string; password: string; first_name: string; last_name: string },
+): void {
+  const account = world.accounts.get(user_uid)!
+  Object.assign(account, { email, password })
+  changeProfile(world, user_uid, {
+    known: { ...names, is_guest: false, is_patient: false },
+    own: {
+      registrationStatus: { completed: false },
+      user_identifiers: [{ auth_type: 'email_password', username: email }],
+    },
+  })
+  individualTeam(world, user_uid)
 }

@@ -4,6 +4,7 @@ import type { Requests } from '../src/core/protocol'
 import { sessionUser } from './accounts'
 import { addFile } from './files'
 import { storeDataUrl } from './media'
+import { otherSystemsRoutes } from './other-systems'
 import { signInRoutes } from './sign-in'
 import type { Handlers, World } from './world'
 
@@ -26,6 +27,8 @@ export interface Call {
 
 interface Answer {
   status?: number
+  /** Where the browser goes instead. */
+  location?: string
   /** Sent as JSON, but for bytes. */
   body?: unknown
   mime?: string
@@ -56,6 +59,7 @@ const sounds = ['Chime', 'Bell', 'Drop'].map((label) => ({
 
 const routes: Routes = {
   ...signInRoutes,
+  ...otherSystemsRoutes,
 
   'GET /api/status': ({ status }) => ({ body: { status } }),
   'GET /api/app-versions': () => {
@@ -158,6 +162,7 @@ export async function answerHttp(
   if (request.method === 'OPTIONS') return void response.writeHead(204, crossOrigin).end()
   const {
     status = 200,
+    location,
     body,
     mime,
   } = await answer({ ...routes, ...extra }, request, state).catch((failure): Answer => {
@@ -165,6 +170,10 @@ export async function answerHttp(
     return { status: 500, body: { error: 'Something went wrong.' } }
   })
   response
-    .writeHead(status, { ...crossOrigin, 'content-type': mime ?? 'application/json' })
+    .writeHead(status, {
+      ...crossOrigin,
+      'content-type': mime ?? 'application/json',
+      ...(location && { location }),
+    })
     .end(mime ? body : JSON.stringify(body))
 }

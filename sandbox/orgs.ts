@@ -9,6 +9,7 @@ import {
   hasNoAdmin,
   isAdmin,
   isColleague,
+  mayFindOrg,
   memberOf,
   orgFor,
   orgPatients,
@@ -116,11 +117,16 @@ export const orgsHandlers = (world: World): Handlers<OrgRequests> => {
       return data[0] ? { data: data[0] } : missing
     },
 
-    'suggested-orgs': (_, me) => ({
-      data: [...world.orgs.values()]
-        .filter((org) => !org.record.deleted && !memberOf(org, me.uid))
-        .map((org) => org.org_uid),
-    }),
+    // First those that expect people with this mail address.
+    'suggested-orgs': (_, me) => {
+      const domain = `@${world.accounts.get(me.uid)?.email.split('@')[1]}`
+      const expects = ({ record }: SandboxOrg) => String(record.approve_domains ?? '').includes(domain)
+      const found = [...world.orgs.values()].filter(
+        (org) => mayFindOrg(org, me.uid) && !memberOf(org, me.uid),
+      )
+      found.sort((a, b) => Number(expects(b)) - Number(expects(a)))
+      return { data: found.slice(0, 8).map((org) => org.org_uid) }
+    },
 
     'org-create': (form, me) => {
       if ((form.org_name ?? '').trim().length < 2)

@@ -69,8 +69,12 @@ export function addLog(
 
 export const userToken = (uid: string) => `{user_uid:${uid}}`
 
-export function logCreation(world: World, patient: SandboxPatient, timestamp = world.now()): void {
-  const note = `${userToken(patient.creator_uid)} created the patient card`
+export function logCreation(
+  world: World,
+  patient: SandboxPatient,
+  { timestamp = world.now(), via = '' }: { timestamp?: number; via?: string } = {},
+): void {
+  const note = `${userToken(patient.creator_uid)} created the patient card${via}`
   patient.date_created = timestamp
   addLog(world, patient, patient.creator_uid, { log_level: 'no-update', body: { note }, timestamp })
 }

@@ -142,7 +142,7 @@ function addPatient(world: World, seed: SeedPatient) {
     return { file_uid, name, mime, bucket: patient_uid, user_uid, date_added, date_created: date_added }
   })
 
-  logCreation(world, patient, world.at(...since))
+  logCreation(world, patient, { timestamp: world.at(...since) })
   for (const [author, daysAgo, time, note] of notes) {
     const user_uid = personUid(author)
     const timestamp = world.at(daysAgo, time)

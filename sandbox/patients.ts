@@ -33,8 +33,15 @@ const isBlank = (value: unknown) => value === null || value === undefined || val
 const filledIn = (identifiers?: PatientObj['identifiers']) =>
   identifiers?.filter(({ label, value }) => label || !isBlank(value)) ?? null
 
+/** What comes with a new card and is no part of it. */
+interface GivenBeside {
+  attachedMediaDisabled?: unknown
+  /** How the card came about: " via NilRead Integration." */
+  appendNote?: string
+}
+
 function createPatient(world: World, by: string, given: Partial<PatientObj>): string {
-  const { attachedMediaDisabled: _, ...card } = given as Partial<PatientObj> & Record<string, unknown>
+  const { attachedMediaDisabled: _, appendNote, ...card } = given as Partial<PatientObj> & GivenBeside
   const provider = providerOf(world, by, card.provider)
   const patient = emptyPatient(randomUUID(), by, {
     ...card,
@@ -45,7 +52,7 @@ function createPatient(world: World, by: string, given: Partial<PatientObj>): st
   changePatient(world, patient, () => {
     giveAccess(world, patient, [by])
     patient.subs[0]!.level = 'PRIMARY'
-    logCreation(world, patient)
+    logCreation(world, patient, { via: appendNote })
   })
   if (card.org_available) pushOrg(world, card.org_uid ?? null)
   return patient.patient_uid

@@ -3,6 +3,7 @@ import type { OwnUser } from '../src/core/records/own-user'
 import type { KnownUser } from '../src/core/records/people'
 import type { Account } from './accounts'
 import { accountByEmail, changeProfile, mailCode, oneTimeCode, profileOf } from './accounts'
+import { needsLicence } from './lookups'
 import { storeDataUrl } from './media'
 import type { Asker, Handlers, World } from './world'
 
@@ -31,6 +32,21 @@ function splitProfile({
     known: given({ title_name, first_name, last_name, profession, specialty }) as Partial<KnownUser>,
     details: given({ about: about ?? undefined, country }),
     own: given({ mobile_phone_obj, post_code, license_number }),
+  }
+}
+
+/** What nobody can do without who works in health care. */
+function profileErrors({
+  first_name,
+  last_name,
+  profession,
+  license_number,
+}: OwnUser): Record<string, string> {
+  return {
+    ...(!first_name?.trim() && { first_name: 'Please enter your first name' }),
+    ...(!last_name?.trim() && { last_name: 'Please enter your last name' }),
+    ...(needsLicence(profession?.label) &&
+      !license_number?.trim() && { license_number: 'Please add your registration number' }),
   }
 }
 
@@ -64,6 +80,8 @@ export const sessionHandlers = (world: World): Handlers<SessionRequests> => {
     'my-profile': (_, me) => ({ data: profileOf(world, me.uid) }),
     'update-profile': (profile, me) => {
       const { known, details, own } = splitProfile(profile)
+      const errors = profileErrors({ ...profileOf(world, me.uid), ...profile })
+      if (Object.keys(errors).length) return { error: 'Please fix errors', errors }
       Object.assign(world.personDetails.get(me.uid)!, details)
       const registrationStatus = { completed: true }
       return { data: changeProfile(world, me.uid, { known, own: { ...own, registrationStatus } }) }

@@ -2,6 +2,7 @@ import type { Account } from './accounts'
 import {
   accountByEmail,
   changeProfile,
+  freeDomains,
   mailCode,
   oneTimeCode,
   profileOf,
@@ -9,6 +10,7 @@ import {
   register,
   startSession,
 } from './accounts'
+import { upgradeGuest } from './guests'
 import type { Routes } from './http'
 import { acceptsCode } from './session'
 import { uidOf } from './uid'
@@ -26,8 +28,10 @@ const usesSingleSignOn = ({ own }: Account) =>
   !own.user_identifiers?.some(({ auth_type }) => auth_type === 'email_password')
 
 /** What the identity provider sends back; the true one asks the person first. */
-const providerCode = (uid: string) => uidOf(`provider:${uid}`)
-const providerReturn = (origin: string, uid: string) => `${origin}/?oidc=northside&code=${providerCode(uid)}`
+export const provider = 'northside'
+export const providerCode = (uid: string) => uidOf(`provider:${uid}`)
+export const providerReturn = (origin: string, uid: string) =>
+  `${origin}/?oidc=${provider}&code=${providerCode(uid)}`
 
 /** Signing in, registering and the links that come by e-mail. */
 export const signInRoutes: Routes = {
@@ -57,6 +61,7 @@ export const signInRoutes: Routes = {
       })
     }
     account.failedSignIns = 0
+    if (account.own.deleted) return { body: { data: { deleted: true } } }
     return signedIn(world, uid, body.meta?.userAgent)
   },
 
@@ -87,14 +92,21 @@ export const signInRoutes: Routes = {
 
   'POST /api/register-lite': ({ world, body }) => {
     const { first_name, last_name, password } = body
-    const email = String(body.email).trim().toLowerCase()
-    const [, known] = accountByEmail(world, email) ?? []
-    if (known && usesSingleSignOn(known)) return refuse(409, 'SSO_USER_EXISTS')
+    const guest = world.mailedCodes.get(String(body.upgrade_token))
+    const email = (guest?.email || String(body.email)).trim().toLowerCase()
+    const [uid, known] = accountByEmail(world, email) ?? []
+    const isTaken = !!known && uid !== guest?.user_uid
+    if (body.upgrade_token && guest?.purpose !== 'upgrade') return deadLink
+    if (isTaken && usesSingleSignOn(known)) return refuse(409, 'SSO_USER_EXISTS')
     const errors = {
-      ...(known && { email: 'This email address is in use.' }),
+      ...(isTaken && { email: 'This email address is in use.' }),
       ...(String(password ?? '').length < 10 && { password: 'Use at least 10 characters.' }),
     }
     if (Object.keys(errors).length) return refuse(400, 'Please fix errors', { errors })
+    if (guest && redeemCode(world, body.upgrade_token, 'upgrade')) {
+      upgradeGuest(world, guest.user_uid, { email, password, first_name, last_name })
+      return { body: { data: { user_uid: guest.user_uid } } }
+    }
     return { body: { data: { user_uid: register(world, { email, password, first_name, last_name }) } } }
   },
 
@@ -140,6 +152,11 @@ export const signInRoutes: Routes = {
     return { body: { data: { org_uid, org_name, sso_provider } } }
   },
 
-  'GET /api/free-email-domains': () => ({ body: { data: ['freemail.example', 'homemail.example'] } }),
-  'GET /api/guest-validate-upgrade/': () => deadLink,
+  'GET /api/free-email-domains': () => ({ body: { data: freeDomains } }),
+  'GET /api/guest-validate-upgrade/': ({ world, rest: [code = ''] }) => {
+    const guest = world.mailedCodes.get(code)
+    if (guest?.purpose !== 'upgrade') return deadLink
+    const { first_name, last_name } = world.people.get(guest.user_uid)!
+    return { body: { data: { email: guest.email || null, first_name, last_name } } }
+  },
 }

@@ -120,6 +120,8 @@ const special: StaffEntry[] = [
     snoozed: true,
   },
   { first: 'Ada', last: 'Whitfield', profession: 'Medical Doctor', specialty: 'General Practice' },
+  // Works nowhere yet.
+  { first: 'Jonas', last: 'Keller', profession: 'Physiotherapist' },
 ]
 
 /** Everybody whom the stand-in server knows; first names are unique. */
