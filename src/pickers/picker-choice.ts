@@ -1,15 +1,19 @@
-import { computed, onScopeDispose, ref, watch } from 'vue'
+import { computed, onScopeDispose, ref } from 'vue'
 import { useRoot } from '@/core/root'
 
-interface Picker {
+interface Choice {
   /** What is chosen when the picker opens. */
   opened: string[]
   /** Several can be chosen. */
   isMulti: boolean
   /** A single choice is applied without a further press. */
   autosubmit?: boolean
+  /** To choose nothing is an answer, too: it is applied at once with `autosubmit`. */
+  submitsNone?: boolean
   /** Closing asks first what is to become of a changed choice. */
   warnOnClose?: boolean
+  /** No more can be chosen. */
+  isFull?(): boolean
   apply(uids: string[]): void
   close(how?: { submitted: true }): void
 }
@@ -18,27 +22,40 @@ interface Picker {
 const autosubmitDelay = 300
 
 /** What is chosen in a picker, whether that is new, and how the picker ends. */
-export function usePickerChoice({ opened, isMulti, autosubmit, warnOnClose, apply, close }: Picker) {
+export function usePickerChoice(choice: Choice) {
+  const { isMulti, autosubmit, submitsNone, warnOnClose, isFull, apply, close } = choice
   const root = useRoot()
+  const opened = [...choice.opened]
   const selected = ref([...opened])
   const showCloseWarning = ref(false)
   const isDirty = computed(
     () => selected.value.length !== opened.length || selected.value.some((uid) => !opened.includes(uid)),
   )
 
+  let timer: ReturnType<typeof setTimeout> | undefined
+  onScopeDispose(() => clearTimeout(timer))
+
   function toggleSelected(uid: string) {
     const others = selected.value.filter((picked) => picked !== uid)
-    if (others.length < selected.value.length) selected.value = others
+    const isRemoval = others.length < selected.value.length
+    if (!isRemoval && isMulti && isFull?.()) return
+    clearTimeout(timer)
+    if (isRemoval) selected.value = others
     else selected.value = isMulti ? [...others, uid] : [uid]
+    if (!autosubmit) return
+    if (!isRemoval && !isMulti) timer = setTimeout(submit, autosubmitDelay)
+    else if (submitsNone && !selected.value.length) submit()
   }
 
   function submit() {
-    apply(selected.value)
+    clearTimeout(timer)
+    apply([...selected.value])
     root.clickGap()
     close({ submitted: true })
   }
 
   function discard() {
+    clearTimeout(timer)
     root.clickGap()
     close()
   }
@@ -47,13 +64,6 @@ export function usePickerChoice({ opened, isMulti, autosubmit, warnOnClose, appl
     if (warnOnClose && isDirty.value) showCloseWarning.value = true
     else discard()
   }
-
-  let timer: ReturnType<typeof setTimeout> | undefined
-  watch(selected, () => {
-    clearTimeout(timer)
-    if (autosubmit && !isMulti) timer = setTimeout(submit, autosubmitDelay)
-  })
-  onScopeDispose(() => clearTimeout(timer))
 
   return { selected, isDirty, showCloseWarning, toggleSelected, submit, discard, requestClose }
 }

@@ -37,6 +37,8 @@ export interface KnownUser {
   location: PlaceLabel
   image_hash: string | null
   org_positions: OrgPosition[]
+  /** The organisations to which they belong, also without a position. */
+  org_uids?: string[]
   online: boolean
   online_status: OnlineStatus
   is_guest: boolean

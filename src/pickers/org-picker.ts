@@ -1,0 +1,56 @@
+import type { KnownOrg } from '@/core/records/orgs'
+import type { MainRoot } from '@/core/root'
+import type { PickerKind, PickerProps, Picked } from './picker'
+import OrgResultItem from './OrgResultItem.vue'
+
+/** What the choice of organisations is limited to. */
+export interface OrgSearch {
+  /** Only the user's own organisations in which one of these is switched on for them. */
+  features?: string[]
+  /** Nothing is searched for in the network. */
+  myOrgsOnly?: boolean
+  /** Uids that are suggested first. */
+  suggested?: string[]
+  /** Kinds of organisations that are left out: "invite_only", "deleted". */
+  exclude?: string[]
+}
+
+/** Organisations, in a picker. */
+export function orgKind(
+  root: MainRoot,
+  noun: string,
+  props: OrgSearch & PickerProps<Picked>,
+): PickerKind<KnownOrg> {
+  const { features = [], exclude = [] } = props
+  const isOwnOnly = !!props.myOrgsOnly || features.length > 0
+  const isOwn = ({ org_uid, approved, deleted, level }: KnownOrg) =>
+    approved &&
+    !deleted &&
+    ['ADMIN', 'MEMBER'].includes(level ?? '') &&
+    (!features.length || root.hasFeatureAccess(features, { org_uid }))
+
+  return {
+    entity: 'org',
+    noun,
+    hint: `Find by ${noun} Name`,
+    fields: { searchText: '' },
+    known: (uid) => root.knownOrg(uid),
+    nameOf: (org) => org.org_name,
+    row: OrgResultItem,
+    rowProps: (orgObj) => ({ orgObj }),
+    query: isOwnOnly
+      ? undefined
+      : ({ searchText }) => ({ searchText: searchText ?? '', only: 'orgs', exclude }),
+    isPaged: true,
+    trustsSearch: true,
+    suggested: () =>
+      isOwnOnly
+        ? root.myOrgs
+            .filter(isOwn)
+            .sort((one, other) => (one.org_name ?? '').localeCompare(other.org_name ?? ''))
+            .map(({ org_uid }) => org_uid)
+        : (props.suggested ?? []),
+    isSuggested: ({ deleted }) => !(deleted && exclude.includes('deleted')),
+    submitsNone: true,
+  }
+}
