@@ -19,7 +19,7 @@ const picker = (page: Page) => page.getByTestId('user-picker')
 
 async function pick(page: Page, ...names: string[]) {
   for (const name of names) {
-    await picker(page).getByTestId('input:text').fill(name)
+    await picker(page).getByPlaceholder('Find by Name').fill(name)
     await picker(page).getByTestId(`action:user-item|${name}`).click()
   }
   await picker(page).getByTestId('action:submit').click()
