@@ -65,7 +65,11 @@ export const productSite = setting('PRODUCT_SITE', `https://www.${productDomain}
 /** HELP_SITE: the web site that answers questions. */
 export const helpSite = setting('HELP_SITE', `${productSite}/help`)
 
-/** PRESENTATION_VIDEO: the film that presents the product, if there is one. */
+/**
+ * PROMO_VIDEO, PRESENTATION_VIDEO: the silent film beside the sign-in form, and the one behind "Learn more",
+ * if there are any. Each is an address without its ending: .webm, .mp4 and .jpg, the picture before it plays.
+ */
+export const promoVideo = setting('PROMO_VIDEO', '')
 export const presentationVideo = setting('PRESENTATION_VIDEO', '')
 
 /** URL_TERMS, URL_PRIVACY, URL_US_TERMS, URL_US_PRIVACY, URL_RELEASE_NOTES, URL_PDF_HELP: pages that the app links to. */
