@@ -19,20 +19,26 @@ interface TestFixtures {
 interface WorkerFixtures {
   /** The stand-in server: its world, and switches for everything that goes wrong. */
   sandbox: Sandbox
+  /** The same for the region of the United States. */
+  americanSandbox: Sandbox
   /** The built site. */
   siteFolder: string
   sitePort: number
 }
 
-export const test = base.extend<TestFixtures, WorkerFixtures>({
-  sandbox: [
-    async ({}, use) => {
-      const sandbox = await startSandbox({ port: 0, quiet: true })
+const serverOf = (region: 'AU' | 'US') =>
+  [
+    async ({}, use: (sandbox: Sandbox) => Promise<void>) => {
+      const sandbox = await startSandbox({ port: 0, quiet: true, region })
       await use(sandbox)
       await sandbox.close()
     },
     { scope: 'worker' },
-  ],
+  ] as const
+
+export const test = base.extend<TestFixtures, WorkerFixtures>({
+  sandbox: [...serverOf('AU')],
+  americanSandbox: [...serverOf('US')],
 
   siteFolder: [process.env.ZOZI_TEST_SITE!, { scope: 'worker', option: true }],
 
@@ -51,21 +57,23 @@ export const test = base.extend<TestFixtures, WorkerFixtures>({
 
   /** Each worker has the site and its server to itself. */
   launchOptions: [
-    async ({ launchOptions, sandbox, sitePort }, use) => {
+    async ({ launchOptions, sandbox, americanSandbox, sitePort }, use) => {
       await use({
         ...launchOptions,
         executablePath: process.env.ZOZI_CHROMIUM,
-        args: chromiumArgs(sitePort, sandbox.port),
+        args: chromiumArgs(sitePort, sandbox.port, americanSandbox.port),
       })
     },
     { scope: 'worker' },
   ],
 
   freshHospital: [
-    async ({ sandbox }, use) => {
-      sandbox.onRequest = undefined
-      sandbox.faults.clear()
-      sandbox.faults.reset()
+    async ({ sandbox, americanSandbox }, use) => {
+      for (const server of [sandbox, americanSandbox]) {
+        server.onRequest = undefined
+        server.faults.clear()
+        server.faults.reset()
+      }
       await use()
     },
     { auto: true },

@@ -5,12 +5,15 @@ import type { KnownUser } from '../src/core/records/people'
 import { KnownUsers } from '../src/core/records/people'
 import { needsLicence } from './lookups'
 import { isColleague } from './org-records'
-import { changePerson, personUid } from './people'
+import { changePerson, personUid, regionOf } from './people'
+import { hereIs } from './places'
 import { uidOf } from './uid'
 import type { World } from './world'
 
 /** What belongs to signing in and to the person alone; what others see stands in `people`. */
 export interface Account {
+  /** Where the account is known. */
+  region: string
   email: string
   password: string
   own: Omit<OwnUser, 'token' | 'email' | keyof KnownUser>
@@ -87,6 +90,7 @@ export function addAccount(
   own: Account['own'],
 ): Account {
   const account: Account = {
+    region: regionOf(world, user_uid),
     email,
     password,
     own: {
@@ -152,8 +156,12 @@ export function register(
   return user_uid
 }
 
-export const accountByEmail = (world: World, email: unknown): [uid: string, account: Account] | undefined =>
-  [...world.accounts].find(([, account]) => account.email === String(email).trim().toLowerCase())
+export function accountByEmail(world: World, given: unknown): [uid: string, account: Account] | undefined {
+  const email = String(given).trim().toLowerCase()
+  return [...world.accounts].find(
+    ([, account]) => !!email && account.email === email && account.region === hereIs(world),
+  )
+}
 
 /** The link would come by e-mail; here it is shown where the server was started. */
 export function mailCode(world: World, page: string, code: MailedCode): string {
@@ -176,11 +184,11 @@ export function redeemCode(
 }
 
 /** Tokens say themselves whose they are, so that a restart of the server signs nobody out. */
-const tokenOf = (start: string, user_uid: string) =>
-  [start, user_uid, uidOf(`session:${start}${user_uid}`)].join('.')
+const tokenOf = (world: World, start: string, user_uid: string) =>
+  [start, user_uid, uidOf(`session:${hereIs(world)}:${start}${user_uid}`)].join('.')
 
 export function startSession(world: World, user_uid: string, userAgent = ''): string {
-  const token = tokenOf(randomUUID(), user_uid)
+  const token = tokenOf(world, randomUUID(), user_uid)
   const [browser, version] = /(Firefox|Edg|Chrome|Safari)\/([\d.]+)/.exec(userAgent)?.slice(1) ?? []
   const [os] = /Windows|Android|iPhone|iPad|Mac OS|Linux/.exec(userAgent) ?? []
   world.sessions.set(token, {
@@ -196,7 +204,7 @@ export function startSession(world: World, user_uid: string, userAgent = ''): st
 export function sessionUser(world: World, token: unknown): string | undefined {
   if (typeof token !== 'string') return undefined
   const [start = '', user_uid = ''] = token.split('.')
-  if (!world.accounts.has(user_uid) || token !== tokenOf(start, user_uid)) return undefined
+  if (!world.accounts.has(user_uid) || token !== tokenOf(world, start, user_uid)) return undefined
   const session = world.sessions.get(token) ?? { user_uid }
   if (session.ended) return undefined
   world.sessions.set(token, { ...session, last_used: world.now() })

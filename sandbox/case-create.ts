@@ -3,7 +3,8 @@ import type { Envelope } from '../src/core/protocol'
 import type { CaseForm } from '../src/core/protocol/cases'
 import type { SandboxCase } from './case-records'
 import { addCase, caseFor, pushCases } from './case-records'
-import { guestAt } from './guests'
+import { answerGuest, beginGuestCase, guestRefusal } from './guest-cases'
+import { guestAt, inviteGuest } from './guests'
 import { openCaseGroup, postMessage, postTeamMessage, pushGroup } from './message-records'
 import { levelOf } from './patient-records'
 import { isTeamMember } from './team-records'
@@ -33,48 +34,64 @@ export function recipientRefusal(world: World, team_uids: string[], alreadyThere
   return gone && `${world.people.get(gone.individual_uid!)?.fullName} cannot be reached`
 }
 
+interface Created {
+  data: { group_uid: string; team_uid: string; case_id: number }[]
+  message: string
+}
+
+function recipientsOf(world: World, { team_uids = [], user_uids = [], user_uid }: CaseForm): string[] {
+  const people = user_uid ? [...user_uids, user_uid] : user_uids
+  return [...new Set([...team_uids, ...individualTeams(world, people)])]
+}
+
+/** Why the case cannot be sent, if so. */
+function refusal(world: World, form: CaseForm, me: string): string | undefined {
+  const { user_uid, transient, patient_uid } = form
+  const refused = recipientRefusal(world, recipientsOf(world, form))
+  if (refused) return refused
+  const patient = world.patients.get(patient_uid ?? '')
+  if (patient_uid && !(patient && levelOf(world, patient, me)))
+    return 'You no longer have access to this patient'
+  // On behalf of a team the case goes to somebody outside it.
+  const sender = world.teams.get(form.team_uids?.[0] ?? '')
+  if ((user_uid || transient) && !(sender?.allow_outbound_cases && isTeamMember(world, sender.team_uid, me)))
+    return 'This team does not send cases to others'
+  return undefined
+}
+
 /** One case for each recipient, all with one conversation. */
 export function createCase(world: World, form: CaseForm, me: string): Envelope<never> | Created {
-  const { subject, message = null, priority = 'NORMAL', case_type = 'STANDARD', patient_uid } = form
-  const { user_uid, transient, category_uid, team_uids = [] } = form
-  const recipients = [
-    ...new Set([
-      ...team_uids,
-      ...individualTeams(world, [...(form.user_uids ?? []), ...(user_uid ? [user_uid] : [])]),
-    ]),
-  ]
-  if (!subject?.trim()) return { error: 'Please enter a subject' }
-  const refused = recipientRefusal(world, recipients)
+  const { transient, message = null, patient_uid, category_uid } = form
+  const isFromGuest = !!(form.case_type?.endsWith('INBOUND') || world.people.get(me)?.is_guest)
+  const refused = isFromGuest ? guestRefusal(world, form) : refusal(world, form, me)
   if (refused) return { error: refused }
-  const patient = patient_uid && world.patients.get(patient_uid)
-  if (patient_uid && !(patient && levelOf(world, patient, me)))
-    return { error: 'You no longer have access to this patient' }
-
-  // On behalf of a team the case goes to somebody outside it.
-  const isOutbound = !!(user_uid || transient)
-  const sender = world.teams.get(team_uids[0] ?? '')
-  if (isOutbound && !(sender?.allow_outbound_cases && isTeamMember(world, sender.team_uid, me)))
-    return { error: 'This team does not send cases to others' }
+  const { subject, ...beginning } = isFromGuest
+    ? beginGuestCase(world, form, me)
+    : { subject: form.subject, priority: form.priority ?? 'NORMAL' }
+  if (!subject?.trim()) return { error: 'Please enter a subject' }
 
   const group_uid = randomUUID()
+  const record = {
+    group_uid,
+    user_uid: me,
+    subject,
+    message,
+    ...beginning,
+    patient_uid,
+    category_uid,
+    case_type: transient ? 'GUEST_OUTBOUND' : (form.case_type ?? 'STANDARD'),
+    ...(transient && { case_contact: transient, guest_uid: guestAt(world, transient) }),
+  } as const
+  const recipients = isFromGuest ? form.team_uids!.slice(0, 1) : recipientsOf(world, form)
   const created = recipients.map((team_uid) =>
-    addCase(world, {
-      group_uid,
-      user_uid: me,
-      subject,
-      message,
-      priority,
-      team_uid,
-      patient_uid,
-      category_uid,
-      case_type: transient ? 'GUEST_OUTBOUND' : case_type,
-      ...(transient && { case_contact: transient, guest_uid: guestAt(world, transient) }),
-    }),
+    addCase(world, { ...record, team_uid, past: { case_origin: form.case_origin } }),
   )
   const group = openCaseGroup(world, group_uid)
   if (message) postMessage(world, group_uid, me, { message })
   else pushGroup(world, group)
   for (const one of created) announceCase(world, one, me)
+  if (transient) inviteGuest(world, created[0]!)
+  if (isFromGuest) answerGuest(world, form, group_uid)
   pushCases(world, group_uid)
 
   const names = recipients.map((uid) => world.teams.get(uid)!.name?.replace('Individual Team - ', ''))
@@ -82,9 +99,4 @@ export function createCase(world: World, form: CaseForm, me: string): Envelope<n
     data: created.map(({ team_uid, case_id }) => ({ group_uid, team_uid, case_id })),
     message: `Case sent to ${names.join(', ')}`,
   }
-}
-
-interface Created {
-  data: { group_uid: string; team_uid: string; case_id: number }[]
-  message: string
 }

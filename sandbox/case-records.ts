@@ -22,7 +22,12 @@ export interface SandboxCase extends Omit<CaseRecord, '_loadState'> {
   /** Whoever is asked outside the network. */
   guest_uid?: string
   /** For the reports. */
-  past: { date_claimed?: number; date_closed?: number; closing_notes?: string | null }
+  past: {
+    date_claimed?: number
+    date_closed?: number
+    closing_notes?: string | null
+    case_origin?: string | null
+  }
 }
 
 type NewCase = Partial<SandboxCase> & Pick<SandboxCase, 'team_uid' | 'group_uid' | 'user_uid' | 'subject'>

@@ -2,6 +2,7 @@ import type { Priority } from '../src/core/records/priority'
 import { addCase, casePeople } from './case-records'
 import type { SeedCase } from './case-stories'
 import { stories } from './case-stories'
+import { contactOf } from './guests'
 import { addMessage, memberOf } from './message-records'
 import { userToken } from './patient-records'
 import { personUid } from './people'
@@ -100,6 +101,10 @@ function addStory(world: World, story: SeedCase) {
     priority: story.priority,
     case_type: story.type ?? 'STANDARD',
     category_uid: story.category,
+    ...(story.guest && {
+      guest_uid: personUid(story.guest),
+      case_contact: contactOf(world, personUid(story.guest)),
+    }),
     patient_uid: patient ? uidOf(`patient:${patient}`) : null,
     date_created: created,
     state: closed ? 'CLOSED' : 'OPEN',

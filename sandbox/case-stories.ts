@@ -21,6 +21,8 @@ export interface SeedCase {
   identifiers?: Identifier[]
   /** Others who have the case too, as in `to`. */
   alsoTo?: string[]
+  /** First name of the guest to whom it was sent. */
+  guest?: string
   /** The creator is asked for these identifiers. */
   asked?: string[]
   /** Mentioned in the conversation, and still to look. */
@@ -190,5 +192,78 @@ export const stories: SeedCase[] = [
     priority: 'URGENT',
     patient: 'harold-finchley',
     claimed: 'Yuki',
+  },
+  {
+    to: 'respiratory',
+    by: 'Ruth',
+    at: [0, '7:40'],
+    subject: 'Marion Tate: breathless for two weeks',
+    message: 'Marion Tate, 68, COPD. Breathless on the flat for two weeks, sats 91 % on air this morning.',
+    priority: 'NORMAL',
+    claimed: 'Amelia',
+    type: 'GUEST_INBOUND',
+    category: 'resp-referral',
+    replies: [
+      ['Amelia', [0, '7:52'], 'Thank you. Did she finish the steroid course from February?'],
+      ['Ruth', [0, '7:55'], 'Yes, on Mar 02. No fever, CRP 8 yesterday.'],
+      [
+        'Amelia',
+        [0, '8:14'],
+        'We can see her on Thursday at 10:30 in the chest clinic. Inhalers stay as they are until then.',
+      ],
+      ['Amelia', [0, '8:15'], 'If she drops below 88 % at rest, please send her in today.'],
+      [
+        'Mei',
+        [0, '8:20'],
+        'I will do a six-minute walk test at the same visit, so please ask her to wear flat shoes.',
+      ],
+      ['Ruth', [0, '8:26'], 'She can come on Thursday. I will tell her about the shoes and the 88 %.'],
+    ],
+  },
+  {
+    to: 'respiratory',
+    by: 'Ruth',
+    at: [2, '14:10'],
+    subject: 'Alma Reyes: nebuliser at home?',
+    message: 'Does she still need the nebuliser?',
+    priority: 'NORMAL',
+    claimed: 'Mei',
+    type: 'GUEST_INBOUND',
+    closed: { at: [2, '14:40'] },
+    replies: [['Mei', [2, '14:32'], 'No, the spacer is enough. She can hand it in at the clinic.']],
+  },
+  {
+    to: 'ct-and-mr-booking',
+    by: 'Helen',
+    at: [1, '10:05'],
+    subject: 'Change my booking',
+    message: 'I am in hospital with my husband on Friday. Is there another time?',
+    priority: 'NORMAL',
+    claimed: 'Yuki',
+    type: 'GUEST_PATIENT_INBOUND',
+    category: 'ctmr-booking',
+    replies: [['Yuki', [1, '10:20'], 'Of course. Monday at 9:15?']],
+  },
+  {
+    to: 'respiratory',
+    by: 'Amelia',
+    guest: 'Neil',
+    at: [1, '12:15'],
+    subject: 'Beatrix Holloway: apixaban until September',
+    message: 'Home since yesterday. Could you check her kidneys in four weeks?',
+    priority: 'NORMAL',
+    claimed: 'Amelia',
+    type: 'GUEST_OUTBOUND',
+  },
+  {
+    to: 'respiratory',
+    by: 'Mei',
+    guest: 'Bram',
+    at: [1, '13:40'],
+    subject: 'Your breathing exercises',
+    message: 'The sheet is attached. Three times a day, please, and tell me how it goes.',
+    priority: 'NORMAL',
+    claimed: 'Mei',
+    type: 'GUEST_PATIENT_OUTBOUND',
   },
 ]

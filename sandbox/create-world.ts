@@ -2,6 +2,7 @@ import { seedAccounts } from './accounts'
 import { seedCalls } from './calls'
 import { seedCases } from './case-seed'
 import { seedFiles } from './files'
+import { seedGuests } from './guests'
 import { seedIntegrations } from './integrations'
 import { seedLookups } from './lookups'
 import { seedMedia } from './media'
@@ -37,6 +38,7 @@ export function createWorld(surroundings: Surroundings): World {
   seedLookups(world)
   seedPeople(world)
   seedAccounts(world)
+  seedGuests(world)
   seedOrgs(world)
   seedTeams(world)
   seedPatients(world)

@@ -2,6 +2,7 @@ import type { Requests } from '../src/core/protocol'
 import { callsHandlers } from './calls'
 import { casesHandlers } from './cases'
 import { filesHandlers } from './files'
+import { guestsHandlers } from './guests'
 import { integrationsHandlers } from './integrations'
 import { lookupHandlers } from './lookups'
 import { messagesHandlers } from './messages'
@@ -27,4 +28,5 @@ export const allHandlers = (world: World): Handlers<Requests> => ({
   ...casesHandlers(world),
   ...callsHandlers(world),
   ...filesHandlers(world),
+  ...guestsHandlers(world),
 })

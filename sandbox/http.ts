@@ -3,6 +3,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { Requests } from '../src/core/protocol'
 import { sessionUser } from './accounts'
 import { addFile } from './files'
+import { guestRoutes } from './guest-sign-in'
 import { storeDataUrl } from './media'
 import { otherSystemsRoutes } from './other-systems'
 import { signInRoutes } from './sign-in'
@@ -60,6 +61,7 @@ const sounds = ['Chime', 'Bell', 'Drop'].map((label) => ({
 const routes: Routes = {
   ...signInRoutes,
   ...otherSystemsRoutes,
+  ...guestRoutes,
 
   'GET /api/status': ({ status }) => ({ body: { status } }),
   'GET /api/app-versions': () => {

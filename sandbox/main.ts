@@ -1,3 +1,4 @@
 import { startSandbox } from './server'
 
 await startSandbox()
+await startSandbox({ region: 'US' })

@@ -135,7 +135,7 @@ export function pushGroup(world: World, group: SandboxGroup, alsoTo: string[] = 
 function insert<M extends ThreadMessage>(
   messages: M[],
   thread: Omit<M, keyof ThreadMessage>,
-  user_uid: string,
+  user_uid: string | null,
   body: MessageBody,
   timestamp: number,
 ): M {
@@ -157,6 +157,19 @@ function insert<M extends ThreadMessage>(
   const message = { ...known, ...thread } as unknown as M
   messages.splice(at, 0, message)
   return message
+}
+
+/** A team answers by itself. */
+export function postFromTeam(world: World, group_uid: string, fromTeam: string, message: string): void {
+  const group = openCaseGroup(world, group_uid)
+  const messages = world.messages.get(group_uid)!
+  const body = { type: 'MESSAGE_FROM_TEAM', fromTeam, message }
+  const sent = insert<ChatMessage>(messages, { group_uid }, null, body, world.now())
+  Object.assign(group, endingWith(sent))
+  const people = groupPeople(world, group)
+  world.push(people, 'new-chat-message', sent)
+  pushGroup(world, group)
+  pushUnreads(world, people)
 }
 
 /** Writes a message into a conversation without telling anybody, as for what happened before the start. */

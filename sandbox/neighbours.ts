@@ -25,6 +25,8 @@ export const neighbours: StaffEntry[] = [
   person('woodside', 'Daniel', 'Reeve', 'Registered Nurse', 'Hospice Nurse'),
   person('eastgate', 'Philippa', 'Norton', 'Medical Doctor', 'General Practitioner', 'General Practice'),
   person('coastal-pathology', 'Casper', 'Lind', 'Medical Doctor', 'Pathologist', 'Pathology'),
+  person('lakeview', 'Dana', 'Kowalski', 'Registered Nurse', 'Pulmonary Nurse'),
+  person('lakeview', 'Trevor', 'Boone', 'Medical Doctor', 'Pulmonologist', 'Respiratory Medicine'),
   person('zozi', 'Petra', 'Lindholm', 'Administrative Staff', 'Customer Care'),
   person('zozi', 'Dev', 'Anand', 'Administrative Staff', 'Developer'),
   person('zozi', 'Sally', 'Munro', 'Administrative Staff', 'Sales'),
@@ -68,5 +70,8 @@ export const otherOrgs: SeedOrg[] = [
   }),
   org('eastgate', 'General practice.', 'philippa', { invite_only: true }),
   org('coastal-pathology', 'Collection centres and laboratory.', 'casper'),
+  org('lakeview', 'Community hospital in Illinois.', 'dana', {
+    org_features: ['GUEST_TEAMS', 'PATIENT_CASES'],
+  }),
   org('zozi', 'The people behind Zozi.', 'petra', { public: false, invite_only: true }),
 ]

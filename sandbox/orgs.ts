@@ -23,6 +23,7 @@ import { subOf } from './patient-records'
 import { personUid } from './people'
 import { setTeamDeleted } from './team-levels'
 import { pushTeam } from './team-records'
+import { hereIs } from './places'
 import { uidOf } from './uid'
 import type { Asker, Handlers, World } from './world'
 
@@ -38,7 +39,13 @@ export function seedOrgs(world: World): void {
     const levelOf = new Map(Object.entries(levels).map(([person, level]) => [personUid(person), level]))
     const org: SandboxOrg = {
       org_uid,
-      record: { approved: true, deleted: false, public: true, ...record },
+      // Organisations of another region are known by name only.
+      record: {
+        approved: true,
+        deleted: false,
+        public: record.locations?.[0]?.country_code === hereIs(world),
+        ...record,
+      },
       members: [],
       followers: new Set(followers.map(personUid)),
       posts: [],

@@ -3,7 +3,7 @@ import type { UserLocation } from '../src/core/records/own-user'
 import type { ContactGroup, KnownUser } from '../src/core/records/people'
 import { joinNames } from '../src/core/records/people'
 import { searchable } from '../src/core/text'
-import { places } from './places'
+import { hereIs, places } from './places'
 import { staff } from './staff'
 import { uidOf } from './uid'
 import type { Handlers, World } from './world'
@@ -84,7 +84,7 @@ export function seedPeople(world: World): void {
     })
     world.personDetails.set(user_uid, {
       about: about ?? '',
-      country: 'AU',
+      country: place?.country_code ?? 'AU',
       locations: place
         ? [
             {
@@ -127,12 +127,17 @@ export function knownWork({ fullName, profession, specialty }: KnownUser): strin
   return joinNames(fullName, labelOf(profession), labelOf(specialty))
 }
 
+/** Regions are named after their country. */
+export const regionOf = (world: World, uid: string): string =>
+  world.people.get(uid)?.location.country_code ?? hereIs(world)
+
 /** People whose name or work holds every word. */
 export function findPeople(world: World, text = ''): KnownUser[] {
   const words = searchable(text).split(/\s+/)
   return [...world.people.values()].filter((person) => {
     const known = searchable(knownWork(person))
-    return !person.is_guest && words.every((word) => known.includes(word))
+    const isHere = regionOf(world, person.user_uid) === hereIs(world)
+    return !person.is_guest && isHere && words.every((word) => known.includes(word))
   })
 }
 

@@ -1,13 +1,17 @@
 import type { MedicalLocation } from '../src/core/protocol/lookups'
 import { uidOf } from './uid'
+import type { World } from './world'
 
-const suburb = (name: string, postcode: string) => ({
+/** The region that this server serves. */
+export const hereIs = ({ region = 'AU' }: World) => region
+
+const suburb = (name: string, postcode: string, state = 'NSW', country_code = 'AU') => ({
   id: uidOf(`suburb:${postcode}`),
   label: `${name}, ${postcode}`,
   suburb: name,
   postcode,
-  state: 'NSW',
-  country_code: 'AU',
+  state,
+  country_code,
 })
 
 export const harbourside = suburb('Harbourside', '2060')
@@ -31,6 +35,8 @@ export const suburbs = [
   suburb('Ironbark Ridge', '2155'),
   suburb("Fisher's Point", '2259'),
 ]
+
+const lakeview = suburb('Lakeview', '60613', 'IL', 'US')
 
 export const newPlace = (name: string, label: string, { id: _, ...where }: (typeof suburbs)[number]) => ({
   ...where,
@@ -57,6 +63,7 @@ export const places = {
   woodside: newPlace('woodside', 'Woodside Hospice', wattleCreek),
   'coastal-pathology': newPlace('coastal-pathology', 'Coastal Pathology', saltwaterBay),
   zozi: newPlace('zozi', 'Zozi', birchgrove),
+  lakeview: newPlace('lakeview', 'Lakeview Medical Center', lakeview),
 } satisfies Record<string, MedicalLocation>
 
 export type PlaceName = keyof typeof places

@@ -23,6 +23,8 @@ export interface SandboxOptions {
   quiet?: boolean
   /** The time at which the server begins, in epoch milliseconds, instead of now. */
   startsAt?: number
+  /** "AU" when not given. Each region has a server of its own. */
+  region?: 'AU' | 'US'
 }
 
 export interface Sandbox {
@@ -36,11 +38,19 @@ export interface Sandbox {
   close(): Promise<void>
 }
 
+/** Where pages look for the server of their region. */
+const regionPorts = { AU: 6021, US: 7021 }
+
 type Answer = (data: unknown, me: Asker) => unknown
 type Frame = [name: string, data: unknown, replyId: string | null]
 
 /** The stand-in server: a small hospital in memory behind the true server's websocket and HTTP calls. */
-export async function startSandbox({ port = 6021, quiet, startsAt }: SandboxOptions = {}): Promise<Sandbox> {
+export async function startSandbox({
+  port,
+  quiet,
+  startsAt,
+  region = 'AU',
+}: SandboxOptions = {}): Promise<Sandbox> {
   const ahead = startsAt === undefined ? 0 : startsAt - Date.now()
   const pages = new Pages()
   const rules = new Rules()
@@ -52,23 +62,25 @@ export async function startSandbox({ port = 6021, quiet, startsAt }: SandboxOpti
     push: (to, event, data) => pages.push(to, event, data),
     endSessions(tokens) {
       for (const token of tokens) {
-        const session = world.sessions.get(token)
+        const session = hospital().world.sessions.get(token)
         if (session) session.ended = true
       }
       pages.endSessions(tokens)
     },
     now: () => Date.now() + ahead,
+    region,
     tell: (line) => quiet || console.log(line),
   }
-  let world: World
-  let handlers: Handlers<Requests>
-  const begin = () => {
-    world = createWorld(surroundings)
-    handlers = allHandlers(world)
+  let built: { world: World; handlers: Handlers<Requests> } | undefined
+  /** Built when somebody first asks. */
+  const hospital = () => {
+    if (built) return built
+    const world = createWorld(surroundings)
+    return (built = { world, handlers: allHandlers(world) })
   }
-  begin()
 
   async function answer(name: string, data: unknown, me: Asker): Promise<unknown> {
+    const { handlers } = hospital()
     const handler = Object.hasOwn(handlers, name) && (handlers as Record<string, unknown>)[name]
     if (!handler) return { error: `Unknown request ${name}` }
     try {
@@ -95,7 +107,7 @@ export async function startSandbox({ port = 6021, quiet, startsAt }: SandboxOpti
     if (name === '_pong') return
     if (name === '_auth') {
       const { username, token } = data as { username: string; token: string }
-      const uid = sessionUser(world, token)
+      const uid = sessionUser(hospital().world, token)
       if (uid && uid === username) pages.accept(page, { uid, token })
       else page.socket.close(1000, 'AUTH_FAIL')
     } else if (page.me) void handleRequest(page, page.me, [name, data, replyId])
@@ -121,11 +133,11 @@ export async function startSandbox({ port = 6021, quiet, startsAt }: SandboxOpti
       const me = { uid: as, token: '' }
       return Promise.all(requests.map(([name, data]) => answer(name, data, me)))
     },
-    push({ to = [...world.people.keys()], pushes }) {
+    push({ to = [...hospital().world.people.keys()], pushes }) {
       for (const [event, data] of pushes) pages.push(to, event, data as never)
     },
     reset() {
-      begin()
+      built = undefined
       pages.closeAll(1006)
     },
   }
@@ -140,10 +152,10 @@ export async function startSandbox({ port = 6021, quiet, startsAt }: SandboxOpti
 
   const server = createServer((request, response) => {
     if (isOut && !request.url?.startsWith('/sandbox/')) return void request.socket.destroy()
-    void answerHttp(request, response, { world, handlers, status }, switches)
+    void answerHttp(request, response, { ...hospital(), status }, switches)
   })
   const sockets = new WebSocketServer({ noServer: true })
-  const videoRooms = new VideoRooms(() => world)
+  const videoRooms = new VideoRooms(() => hospital().world)
   server.on('upgrade', (request, socket, head) => {
     if (!isOut && videoRooms.admit(request, socket, head)) return
     if (isOut || !['/ws', '/iws'].includes(request.url ?? '')) return void socket.destroy()
@@ -160,12 +172,14 @@ export async function startSandbox({ port = 6021, quiet, startsAt }: SandboxOpti
       opened.on('error', () => opened.terminate())
     })
   })
-  await new Promise<void>((resolve, reject) => server.once('error', reject).listen(port, resolve))
+  await new Promise<void>((resolve, reject) =>
+    server.once('error', reject).listen(port ?? regionPorts[region], resolve),
+  )
 
   const sandbox: Sandbox = {
     port: (server.address() as AddressInfo).port,
     get world() {
-      return world
+      return hospital().world
     },
     get connections() {
       return pages.size

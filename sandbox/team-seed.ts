@@ -214,6 +214,19 @@ export const teams: SeedTeam[] = [
     admins: 'Imogen',
   },
   {
+    name: 'pulmonary-clinic',
+    org: 'lakeview',
+    record: {
+      name: 'Pulmonary Clinic',
+      case_prefix: 'PUL',
+      description: 'Asthma, COPD and oxygen',
+      availability: 'Monday to Friday, 9 AM to 4 PM',
+      allow_guest_cases: true,
+    },
+    admins: 'Dana',
+    members: 'Trevor',
+  },
+  {
     name: 'customer-care',
     org: 'zozi',
     record: { name: 'Customer Care', case_prefix: 'CARE', description: 'Questions about Zozi' },

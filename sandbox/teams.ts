@@ -93,7 +93,7 @@ export function seedTeams(world: World): void {
   const { own } = world.accounts.get(amelia)!
   own.user_attr = { ...own.user_attr, unpinnedTeams }
 
-  for (const uid of world.accounts.keys()) individualTeam(world, uid)
+  for (const uid of world.accounts.keys()) if (!world.people.get(uid)?.is_guest) individualTeam(world, uid)
 }
 
 const everything: TeamNotifications = {

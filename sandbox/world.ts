@@ -3,6 +3,7 @@ import type { AccountsWorld } from './accounts'
 import type { CallsWorld } from './calls'
 import type { CasesWorld } from './cases'
 import type { FilesWorld } from './files'
+import type { GuestsWorld } from './guests'
 import type { IntegrationsWorld } from './integrations'
 import type { LookupsWorld } from './lookups'
 import type { MediaWorld } from './media'
@@ -20,6 +21,8 @@ export interface Surroundings {
   endSessions(tokens: string[]): void
   /** Epoch milliseconds. Tests may begin on another day, so never ask the machine. */
   now(): number
+  /** Each region has servers, accounts and teams of its own. */
+  region?: 'AU' | 'US'
   /** Shows a line to whoever started the server, for example a link that would come by e-mail. */
   tell(line: string): void
 }
@@ -42,7 +45,8 @@ export interface World
     TeamsWorld,
     CasesWorld,
     CallsWorld,
-    FilesWorld {
+    FilesWorld,
+    GuestsWorld {
   /**
    * The moment at which something happened in the past two weeks: `at(0, '8:24')`
    * is this morning. Before 8:30 AM the story's last day is yesterday, so that

@@ -6,9 +6,10 @@ import { startSandbox } from '../sandbox/server'
 import { requirePorts } from './ports'
 
 const appPort = 6001
-const serverPort = 6021
+/** Australia and the United States. */
+const serverPorts = [6021, 7021]
 
-await requirePorts(appPort, serverPort)
+await requirePorts(appPort, ...serverPorts)
 
 if (process.argv.includes('--dev')) {
   const app = await createServer()
@@ -23,7 +24,8 @@ if (process.argv.includes('--dev')) {
   console.log('Building Zozi…')
   await build({ logLevel: 'warn' })
   await preview()
-  await startSandbox({ port: serverPort })
+  await startSandbox()
+  await startSandbox({ region: 'US' })
 }
 
 for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => process.exit())

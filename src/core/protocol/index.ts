@@ -1,6 +1,7 @@
 import type { CallPushes, CallRequests } from './calls'
 import type { CasePushes, CaseRequests } from './cases'
 import type { FilePushes, FileRequests } from './files'
+import type { GuestRequests } from './guests'
 import type { IntegrationRequests } from './integrations'
 import type { LookupRequests } from './lookups'
 import type { MessagePushes, MessageRequests } from './messages'
@@ -25,6 +26,7 @@ export interface Requests
     CaseRequests,
     CallRequests,
     FileRequests,
+    GuestRequests,
     LookupRequests {}
 
 /** Every push of the server that the client handles, by name. */
