@@ -193,7 +193,7 @@ async function signedInPage(): Promise<Page> {
   return page
 }
 
-/** From the press on a conversation until its messages are painted, without the 200 ms that the frame gets first. */
+/** From the press on a conversation until its messages are painted. */
 const open = (page: Page, group_uid: string) =>
   page.evaluate(async (uid) => {
     const begin = performance.now()
@@ -203,7 +203,7 @@ const open = (page: Page, group_uid: string) =>
       !location.pathname.endsWith(uid)
     )
       await new Promise((resolve) => setTimeout(resolve, 1))
-    return (await bench.painted()) - begin - 200
+    return (await bench.painted()) - begin
   }, group_uid)
 
 const leave = async (page: Page) => {
@@ -278,7 +278,7 @@ for (const [name, group_uid] of [
     await leave(page)
     times.push(await open(page, group_uid))
   }
-  report(`Open a conversation with ${name} messages, beyond the prescribed 200 ms`, median(times), 60)
+  report(`Open a conversation with ${name} messages`, median(times), 110)
 }
 
 // A long thread with many readers

@@ -41,6 +41,7 @@ async function openPage(initPath: string, { userObj, userAttr, regoComplete = tr
       userAttr: { features: [], ...userAttr },
       regoComplete,
       buildInfo: { appType: 'web' },
+      ready: false,
       isDesktop: true,
       isMicrosoftTeams: false,
       userAttrAdd,
@@ -81,7 +82,9 @@ describe('after signing in', () => {
   ])('a page opened at %s shows %s', async (opened, landing, setUp, options) => {
     const { root, shownPath, userAttrAdd } = await openPage(opened, options)
     root.trigger('login-success')
-    await vi.waitFor(() => expect(shownPath()).toBe(landing))
+    // Nothing is drawn before.
+    await vi.waitFor(() => expect(root.ready).toBe(true))
+    expect(shownPath()).toBe(landing)
     expect(userAttrAdd.mock.calls).toEqual(setUp ? [['regoInitData', { path: setUp }]] : [])
   })
 

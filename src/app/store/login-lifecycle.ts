@@ -43,10 +43,16 @@ async function handleLoginSuccess(root: MainRoot) {
   }
 }
 
-function handleNoCredentials(root: MainRoot) {
+async function handleNoCredentials(root: MainRoot) {
   if (root.$route.meta.noLoginRequired) return
   askToSignIn(root)
-  void root.$router.push('/')
+  await root.$router.push('/')
+}
+
+/** Draws the page where the start has led to; earlier it would show what is about to be left. */
+function drawPage(root: MainRoot) {
+  // The frame inside Microsoft Teams is another one, which takes a moment to find out.
+  if (window.self === window.top) root.ready = true
 }
 
 /** Also hears of wrong passwords and of codes that are still to be entered. */
@@ -92,8 +98,8 @@ export const loginLifecycleMixin = rootMixin<object, MainRoot>()({
   created() {
     // Earlier versions kept the address of whoever signed in last.
     localStorage.removeItem('_lastEmailLogin')
-    this.when(this, 'login-success', () => handleLoginSuccess(this))
-    this.when(this, 'no-credentials', () => handleNoCredentials(this))
+    this.when(this, 'login-success', () => handleLoginSuccess(this).then(() => drawPage(this)))
+    this.when(this, 'no-credentials', () => handleNoCredentials(this).then(() => drawPage(this)))
     this.when(this, 'login-failure', (reply) => handleLoginFailure(this, reply as SignInReply))
     this.when(this, 'logout-intent', () => handleLogoutIntent(this))
     this.when(this, 'logout-complete', () => handleLogoutComplete(this))

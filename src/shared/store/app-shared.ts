@@ -5,7 +5,7 @@ import { rootMixin } from '@/core/root-mixin'
 import { Prompt } from '../prompt'
 
 export interface AppSharedStore {
-  /** The page has settled enough for its screens to be drawn. */
+  /** The screens are drawn: as soon as it is known which ones, at the latest when the page has settled. */
   ready: boolean
 }
 

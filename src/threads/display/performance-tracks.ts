@@ -52,9 +52,10 @@ export function usePerformanceTracks() {
     persist.setItem(storeKey, tracks, storage)
   })
   return {
-    created() {
+    /** `wait`: for how long the thread stood ready and was not shown. */
+    created(wait: number) {
       track.creation = performance.now() - begin
-      track.creationLessDelay = track.creation - 200
+      track.creationLessDelay = track.creation - wait
     },
   }
 }

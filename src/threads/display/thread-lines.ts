@@ -1,4 +1,5 @@
 import { computed, inject, onMounted, ref, watch } from 'vue'
+import { useRoute } from 'vue-router'
 import { useRoot } from '@/core/root'
 import type { ToolSwitches } from '../lines/display-line'
 import type { Thread } from '../thread'
@@ -9,6 +10,10 @@ import { usePerformanceTracks } from './performance-tracks'
 import type { VisibleMessage } from './visible-messages'
 import { createMessageView } from './visible-messages'
 
+/** The lines are shown at the latest so long after the screen (ms). */
+const patience = 200
+/** So many messages fill the view. */
+const fullView = 20
 /** When hundreds arrive at once, each frame shows some of them. */
 const newMsgsAFrame = 80
 
@@ -18,6 +23,7 @@ export function useThreadLines(
   switches: () => { isSolo?: boolean; hideReadBy?: boolean; ttDisabled?: ToolSwitches },
 ) {
   const root = useRoot()
+  const route = useRoute()
   const { ttStore } = inject(threadToolsKey)!
 
   const viewer = computed(() => ({
@@ -66,20 +72,31 @@ export function useThreadLines(
   watch(messagesDisplay, () => ttStore.drawings++, { flush: 'post' })
 
   const tracks = usePerformanceTracks()
+  let readyAt: number | undefined
+  function show() {
+    if (ttStore.initLoaded) return
+    ttStore.initLoaded = true
+    tracks?.created(readyAt ? performance.now() - readyAt : 0)
+  }
+  /** Of a thread that was never open there may be no more than what was pushed, and an address may lead elsewhere. */
+  const isReady = () =>
+    !!visibleMsgs.value.length && (thread.isSynced || (visibleMsgs.value.length >= fullView && !route.hash))
+
   onMounted(() => {
-    const begin = performance.now()
-    // The lines are drawn unseen once the frame stands, and shown together.
+    // The lines are drawn once the frame stands, and shown together.
     requestAnimationFrame(() =>
       setTimeout(() => {
         renderMessageDisplay.value = true
         drawNow()
-        setTimeout(show, 200 - (performance.now() - begin))
       }),
     )
-    function show() {
-      ttStore.initLoaded = true
-      tracks?.created()
+    setTimeout(show, patience)
+    const onReady = () => {
+      readyAt ??= performance.now()
+      // A phone's screen still slides.
+      if (!root.isMobile) show()
     }
+    watch(isReady, (is) => is && onReady(), { flush: 'post' })
   })
 
   return { visibleMsgs, messagesDisplay }
