@@ -8,6 +8,6 @@ export const patientsRoutes: RouteRecordRaw[] = [
   page('/patients', 'Patients', () => import('./PatientsIndexPage.vue'), { blankTitle: 'Patients' }),
   page('/patients/new', 'Patient-Create', blank),
   page('/patients/:patient_uid', 'Patient-View', () => import('./PatientsCard.vue')),
-  page('/patients/:patient_uid/edit', 'Patient-Edit', blank),
+  page('/patients/:patient_uid/edit', 'Patient-Edit', () => import('./PatientsEdit.vue')),
   page('/patients/:patient_uid/:action(refer|handover)/:mode(new|edit|add)', 'Patient-Out', blank),
 ]

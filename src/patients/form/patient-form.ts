@@ -1,0 +1,90 @@
+import { useRegle } from '@regle/core'
+import { requiredIf, withMessage } from '@regle/rules'
+import type { Identifier } from '@/core/records/identifiers'
+import type { PatientObj } from '@/core/records/patients'
+import type { Root } from '@/core/root'
+import { passesRules, trimValues } from '@/shared/composables/form'
+import { phone } from '@/shared/phone-rule'
+import { withoutTags } from '@/threads/text/message-text'
+
+/** What is written about a patient by hand. */
+export type PatientForm = Pick<
+  PatientObj,
+  | 'dob'
+  | 'gender'
+  | 'contact_phone'
+  | 'mobile_phone'
+  | 'work_phone'
+  | 'address_street'
+  | 'suburbPostcode'
+  | 'medicalLocation'
+  | 'clinical_info'
+  | 'provider'
+> & {
+  first_name: string | null
+  last_name: string | null
+  patient_id: string | null
+  identifiers: Identifier[]
+}
+
+export const blankIdentifier = (): Identifier => ({ label: '', value: '' })
+
+export const blankPatient = (): PatientForm => ({
+  first_name: null,
+  last_name: null,
+  dob: null,
+  gender: null,
+  contact_phone: null,
+  mobile_phone: null,
+  work_phone: null,
+  address_street: null,
+  suburbPostcode: null,
+  medicalLocation: null,
+  clinical_info: null,
+  patient_id: null,
+  provider: null,
+  identifiers: [blankIdentifier()],
+})
+
+const isBlank = (text: unknown) => !String(text ?? '').trim()
+
+/** Somebody wrote a value and not what it is. */
+export const lacksLabel = ({ label, value }: Identifier): boolean => isBlank(label) && !isBlank(value)
+
+export function usePatientRules(form: PatientForm) {
+  const phoneRule = withMessage(phone, '')
+  const { r$ } = useRegle(form as Record<NameField | PhoneField, string | null>, {
+    first_name: { required: requiredIf(() => isBlank(form.last_name)) },
+    last_name: { required: requiredIf(() => isBlank(form.first_name)) },
+    contact_phone: { phone: phoneRule },
+    mobile_phone: { phone: phoneRule },
+    work_phone: { phone: phoneRule },
+  })
+  return r$
+}
+
+type NameField = 'first_name' | 'last_name'
+export type PhoneField = 'contact_phone' | 'mobile_phone' | 'work_phone'
+export type PatientRules = ReturnType<typeof usePatientRules>
+
+/** Whether the form may be sent; then its names are tidy. */
+export function isComplete(
+  root: Root,
+  r$: PatientRules,
+  form: PatientForm,
+  fields: { hasWrongDate(): boolean } | null,
+): boolean {
+  const isWrong = r$.$invalid || form.identifiers.some(lacksLabel) || !!fields?.hasWrongDate()
+  trimValues(form, ['first_name', 'last_name'])
+  return passesRules(root, { $invalid: isWrong }, form, ['first_name', 'last_name'])
+}
+
+/** The rows that say something, as text: other systems print them. */
+export const writtenIdentifiers = (identifiers: Identifier[]): Identifier[] =>
+  identifiers
+    .filter(({ label }) => !isBlank(label))
+    .map((one) => ({
+      ...one,
+      label: withoutTags(String(one.label)),
+      value: typeof one.value === 'string' || !one.value ? withoutTags(one.value ?? '') : one.value,
+    }))
