@@ -5,15 +5,19 @@ import { forbiddenMime, mimeAliases } from '../file-display'
 import type { PickedFile } from '../file-picking'
 import { getFile } from '../file-picking'
 
-/** A picked file on its way into a bucket. */
+/** A picked file on its way into a bucket, or one that the server has had before. */
 export interface UploadEntry extends PickedFile {
   id: number
   mime: string
   status: 'LOAD' | 'SUCCESS' | 'FAIL' | null
   /** The file as the server keeps it. */
   uploaded?: FileObj
+  /** It was there before anything was picked. */
+  isKept?: boolean
   error?: string
 }
+
+export type FileSource = 'photos' | 'camera' | 'pdf'
 
 const regexpApplicationMime = /^data:([^/;,]+)\/([^;,]+)/i
 const mostInPhoneApp = 4
@@ -33,6 +37,10 @@ export function useUploadList(filelimit: () => number) {
   const files = ref<UploadEntry[]>([])
   const limit = computed(() => Math.min(Math.trunc(filelimit()), isApp ? mostInPhoneApp : Infinity))
   const isFull = computed(() => files.value.length >= limit.value)
+  /** Follows the number of files. */
+  const countText = computed(() =>
+    limit.value > 1 ? `of ${limit.value} maximum files added` : 'files added',
+  )
 
   let running: AbortController | undefined
   /** Nobody may believe that a file has arrived whose upload was broken off. */
@@ -63,7 +71,7 @@ export function useUploadList(filelimit: () => number) {
     }
   }
 
-  const pick = (source: 'photos' | 'camera' | 'pdf' = 'photos') =>
+  const pick = (source: FileSource = 'photos') =>
     take(getFile({ source, multi: limit.value > 1, limit: limit.value }, { deviceFile: isApp }))
 
   /** Takes what was dropped or pasted, as far as there is room for it. */
@@ -88,5 +96,15 @@ export function useUploadList(filelimit: () => number) {
     await Promise.all(waiting.map((file) => send(file, bucket, signal)))
   }
 
-  return { files, limit, isFull, pick, addFiles, upload, abort }
+  /** Lists files that the server has already before those that were picked. */
+  function keep(records: FileObj[]) {
+    const kept = records.map((uploaded): UploadEntry => {
+      const { name, mime } = uploaded
+      const file = { name: name ?? '', mime: mime ?? '', dataURI: '', byteSize: 0 }
+      return { ...file, id: ++lastId, status: 'SUCCESS', isKept: true, uploaded }
+    })
+    files.value = [...kept, ...files.value.filter(({ isKept }) => !isKept)]
+  }
+
+  return { files, limit, isFull, countText, keep, pick, addFiles, upload, abort }
 }
