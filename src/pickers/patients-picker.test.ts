@@ -51,7 +51,7 @@ async function open(props: object, patients?: object[]) {
     picker.querySelector<HTMLElement>(`[data-qe-new="action:${id}"]`)!.click()
     await vi.advanceTimersByTimeAsync(1)
   }
-  const rows = () => [...picker.querySelectorAll('li b, li small')].map((part) => part.textContent)
+  const rows = () => [...picker.querySelectorAll('.result-name, li small')].map((part) => part.textContent)
   return { picker, events, press, rows }
 }
 

@@ -2,7 +2,8 @@
 export interface RowState {
   /** Missing where nothing is chosen. */
   selected?: boolean
-  disabled?: boolean
+  /** A text says why it cannot be chosen. */
+  disabled?: boolean | string
   /** In place of the mark that tells whether the row is chosen. */
   icon?: string
   /** Chosen outside the user's own organisations. */

@@ -63,7 +63,7 @@ export interface PickerKind<T extends object> {
   suggested?(): string[]
   isSuggested?(record: T): boolean
   isListed?(record: T): boolean
-  sorted?(records: T[], isSearch: boolean): T[]
+  sorted?(records: T[], search: { isSearch: boolean; hasText: boolean }): T[]
   /** The record is shown, but nobody can pick it. */
   isUnusable?(record: T): boolean
   /** Outside the user's own organisations, which is worth a warning. */
@@ -205,7 +205,8 @@ export function usePicker<T extends object, Value extends Picked>(
   const isExternal = (uid: string) => selected.value.includes(uid) && !!kind.isExternal?.(kind.known(uid))
 
   const rows = computed(() => {
-    const sorted = kind.sorted?.(records.value, isSearch.value) ?? records.value
+    const sorted =
+      kind.sorted?.(records.value, { isSearch: isSearch.value, hasText: !!text.value }) ?? records.value
     const usableFirst = lastIf(
       lastIf(sorted, (record) => isLocked(uidOf(record))),
       (record) => kind.isUnusable?.(record),
@@ -266,7 +267,3 @@ export function usePicker<T extends object, Value extends Picked>(
 }
 
 export type Picker = ReturnType<typeof usePicker>
-
-/** What a field holds once one of the picked is taken away. */
-export const without = <Value extends Picked | undefined>(value: Value, uid: string) =>
-  (Array.isArray(value) ? value.filter((one) => one !== uid) : null) as Value

@@ -63,7 +63,7 @@ export function useUserKind(props: UserPickerProps): PickerKind<KnownUser> {
       user_uid !== root.userObj.user_uid &&
       !(props.excludeGuests && is_guest) &&
       (!deactivated || provided().includes(user_uid)),
-    sorted(users, isSearch) {
+    sorted(users, { isSearch }) {
       const named = isSearch
         ? [...users].sort((one, other) => one.first_name.localeCompare(other.first_name))
         : users

@@ -1,0 +1,5 @@
+/** To whom a case goes. */
+export interface CaseRecipients {
+  team_uids: string[]
+  user_uids: string[]
+}

@@ -1,0 +1,66 @@
+import type { KnownTeam } from '@/core/records/teams'
+import type { MainRoot } from '@/core/root'
+import { useRoot } from '@/core/root'
+import { useWarnExternal } from './external'
+import type { CustomSearch, Picked, PickerKind, PickerProps } from './picker'
+import TeamResultItem from './TeamResultItem.vue'
+
+/** What every picker of teams, and every field that opens one, is told. */
+export interface TeamPickerProps<Value extends Picked = Picked> extends PickerProps<Value> {
+  maxPicks?: number | false
+  warnExternal?: boolean
+  customSearchHandler?: CustomSearch | null
+  /** Organisations to which the search keeps. */
+  orgPool?: string[]
+  /** All teams of the pool are listed at once. */
+  autoSearchBlank?: boolean
+  /** One can search in one organisation; says which are suggested. */
+  orgSelection?: false | { suggest?: 'suggestedTeams' | 'myOrgs' | string[] }
+  /** A team for which it answers false is not offered. */
+  extraValidation?: ((team: KnownTeam) => boolean) | null
+}
+
+/** Teams, in a picker. */
+export function useTeamKind(props: TeamPickerProps): PickerKind<KnownTeam> {
+  const root = useRoot<MainRoot>()
+  const { isExternalTeam } = useWarnExternal(props)
+  const orgPool = props.orgPool ?? []
+
+  function orgsToSuggest(teams: KnownTeam[]): string[] {
+    const suggest = (props.orgSelection || {}).suggest ?? []
+    if (suggest === 'suggestedTeams') return teams.flatMap(({ org_uid }) => org_uid ?? [])
+    if (suggest !== 'myOrgs') return suggest
+    return root.myOrgs.flatMap(({ org_uid, level }) =>
+      level === 'ADMIN' || level === 'MEMBER' ? org_uid : [],
+    )
+  }
+
+  return {
+    entity: 'team',
+    noun: 'Team',
+    hint: 'Find by Team Name',
+    fields: { searchText: '', org_uid: null },
+    known: (uid) => root.knownTeam(uid),
+    nameOf: (team) => team.name,
+    row: TeamResultItem,
+    rowProps: (teamObj) => ({ teamObj, hideMeta: true }),
+    query: ({ searchText, org_uid }) => ({
+      searchText: searchText ?? '',
+      only: 'teams',
+      orgPool: org_uid ? [org_uid] : orgPool,
+    }),
+    searchesBlank: props.autoSearchBlank && orgPool.length > 0,
+    isSuggested: ({ team_uid, name, org_uid, deleted, individual_uid, ...team }) =>
+      !name ||
+      (!deleted &&
+        !individual_uid &&
+        (team.public ||
+          root.myOrgs.some((org) => org.org_uid === org_uid) ||
+          root.myTeams.some((own) => own.team_uid === team_uid && own.myLevel !== 'REMOVED'))),
+    isListed: (team) => !team.name || (props.extraValidation?.(team) ?? true),
+    sorted: (teams, { hasText }) =>
+      hasText ? [...teams].sort((one, other) => (one.name ?? '').localeCompare(other.name ?? '')) : teams,
+    isExternal: ({ team_uid }) => isExternalTeam(team_uid),
+    orgFilter: (teams) => (props.orgSelection ? { suggested: orgsToSuggest(teams) } : undefined),
+  }
+}
