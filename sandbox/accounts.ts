@@ -3,6 +3,7 @@ import type { MFADevice, OwnUser, UserFeature, UserSession, UserSettings } from 
 import type { PhoneValue } from '../src/core/records/identifiers'
 import type { KnownUser } from '../src/core/records/people'
 import { KnownUsers } from '../src/core/records/people'
+import { greet } from './admin'
 import { needsLicence } from './lookups'
 import { isColleague } from './org-records'
 import { changePerson, personUid, regionOf } from './people'
@@ -19,6 +20,8 @@ export interface Account {
   own: Omit<OwnUser, 'token' | 'email' | keyof KnownUser>
   settings: UserSettings
   failedSignIns: number
+  /** When the account was made, for those who came after the start. */
+  registered?: number
   secondFactor?: Omit<MFADevice, 'mobile_phone'> & { phone?: PhoneValue; recoveryCodes: string[] }
 }
 
@@ -59,8 +62,13 @@ const special: Record<string, Partial<Account['own']>> = {
   },
   // Signs in through an identity provider.
   Olivia: { user_identifiers: [{ auth_type: 'sso_oidc', username: 'olivia@zozi.example' }] },
-  // Sees the staff console.
-  Esther: { auths: ['ADMIN', 'DEV', 'SALES'] },
+  // One for each level of the staff console, and the account that greets newcomers.
+  Petra: { auths: ['ADMIN'] },
+  Dev: { auths: ['DEV'] },
+  Sally: { auths: ['SALES'] },
+  Zozi: { auths: ['ADMIN'] },
+  Imogen: { approved: false },
+  Daniel: { deleted: true },
   Anh: { validated: false },
   Callum: { approved: false },
   Zainab: {
@@ -152,7 +160,9 @@ export function register(
     license_number: null,
     post_code: null,
   })
+  world.accounts.get(user_uid)!.registered = world.now()
   mailCode(world, '/confirm-email', { purpose: 'confirm', user_uid, email })
+  greet(world, user_uid)
   return user_uid
 }
 

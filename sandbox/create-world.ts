@@ -1,4 +1,5 @@
 import { seedAccounts } from './accounts'
+import { seedAdmin } from './admin'
 import { seedCalls } from './calls'
 import { seedCases } from './case-seed'
 import { seedFiles } from './files'
@@ -47,5 +48,6 @@ export function createWorld(surroundings: Surroundings): World {
   seedCases(world)
   seedIntegrations(world)
   seedCalls(world)
+  seedAdmin(world)
   return world
 }

@@ -1,4 +1,5 @@
 import type { Requests } from '../src/core/protocol'
+import { adminHandlers } from './admin'
 import { callsHandlers } from './calls'
 import { casesHandlers } from './cases'
 import { filesHandlers } from './files'
@@ -29,4 +30,5 @@ export const allHandlers = (world: World): Handlers<Requests> => ({
   ...callsHandlers(world),
   ...filesHandlers(world),
   ...guestsHandlers(world),
+  ...adminHandlers(world),
 })

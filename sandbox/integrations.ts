@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { IntegrationRequests } from '../src/core/protocol/integrations'
+import type { IntegrationForm, IntegrationRequests } from '../src/core/protocol/integrations'
 import type { Integration } from '../src/core/records/integrations'
 import { personUid } from './people'
 import { uidOf } from './uid'
@@ -12,25 +12,35 @@ export interface IntegrationsWorld {
 
 const endpoint = (key: string) => `https://connect.zozi.example/integration/${key}`
 
+export function newIntegration(
+  world: World,
+  int_key: string,
+  { editing: _, ...details }: Partial<Integration & IntegrationForm>,
+): Integration {
+  return {
+    int_key,
+    integration: null,
+    alias: null,
+    type: null,
+    team_uids: [],
+    org_uid: null,
+    last_used: null,
+    disabled: false,
+    create_date: world.now(),
+    include_user_teams: false,
+    endPointUrl: endpoint(int_key),
+    ...details,
+  }
+}
+
 /** Fills this part of the hospital. */
 export function seedIntegrations(world: World): void {
-  const make = (name: string, details: Partial<Integration>): Integration => {
-    const int_key = uidOf(`integration:${name}`)
-    return {
-      int_key,
-      integration: null,
-      alias: null,
-      type: null,
-      team_uids: [],
+  const make = (name: string, details: Partial<Integration>) =>
+    newIntegration(world, uidOf(`integration:${name}`), {
       org_uid: uidOf('org:harbourside'),
-      last_used: null,
-      disabled: false,
       create_date: world.at(13, '9:00'),
-      include_user_teams: false,
-      endPointUrl: endpoint(int_key),
       ...details,
-    }
-  }
+    })
   world.integrations = new Map([
     [
       personUid('Amelia'),
@@ -57,18 +67,9 @@ export const integrationsHandlers = (world: World): Handlers<IntegrationRequests
   return {
     'my-integrations': (_, me) => ({ data: world.integrations.get(me.uid) ?? [] }),
 
-    'new-integration': ({ editing: _, ...form }, me) => {
+    'new-integration': (form, me) => {
       if (!form.type) return { error: 'Choose a provider' }
-      const int_key = randomUUID()
-      const integration: Integration = {
-        ...form,
-        int_key,
-        integration: null,
-        endPointUrl: endpoint(int_key),
-        last_used: null,
-        disabled: false,
-        create_date: world.now(),
-      }
+      const integration = newIntegration(world, randomUUID(), form)
       world.integrations.set(me.uid, [...(world.integrations.get(me.uid) ?? []), integration])
       return { data: integration }
     },

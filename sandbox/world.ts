@@ -1,5 +1,6 @@
 import type { PushName, Pushes, RequestName, Requests } from '../src/core/protocol'
 import type { AccountsWorld } from './accounts'
+import type { AdminWorld } from './admin-records'
 import type { CallsWorld } from './calls'
 import type { CasesWorld } from './cases'
 import type { FilesWorld } from './files'
@@ -46,7 +47,8 @@ export interface World
     CasesWorld,
     CallsWorld,
     FilesWorld,
-    GuestsWorld {
+    GuestsWorld,
+    AdminWorld {
   /**
    * The moment at which something happened in the past two weeks: `at(0, '8:24')`
    * is this morning. Before 8:30 AM the story's last day is yesterday, so that

@@ -1,3 +1,4 @@
+import type { AdminPushes, AdminRequests } from './admin'
 import type { CallPushes, CallRequests } from './calls'
 import type { CasePushes, CaseRequests } from './cases'
 import type { FilePushes, FileRequests } from './files'
@@ -27,6 +28,7 @@ export interface Requests
     CallRequests,
     FileRequests,
     GuestRequests,
+    AdminRequests,
     LookupRequests {}
 
 /** Every push of the server that the client handles, by name. */
@@ -41,7 +43,8 @@ export interface Pushes
     TeamPushes,
     CasePushes,
     CallPushes,
-    FilePushes {}
+    FilePushes,
+    AdminPushes {}
 
 export type RequestName = keyof Requests
 export type PushName = keyof Pushes
