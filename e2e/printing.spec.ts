@@ -1,0 +1,54 @@
+import type { Page } from '@playwright/test'
+import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
+import { uidOf } from '../sandbox/uid'
+import { expect, test } from './fixtures'
+
+/** The text of the paper that comes out when the page asks the browser to print. */
+async function printed(page: Page): Promise<string> {
+  const frame = page.locator('iframe.print-iframe')
+  await expect(frame).toBeAttached()
+  const markup = await frame.evaluate(
+    (element: HTMLIFrameElement) => element.contentDocument!.documentElement.outerHTML,
+  )
+  const paper = await page.context().newPage()
+  await paper.setContent(markup)
+  const data = new Uint8Array(await paper.pdf({ preferCSSPageSize: true }))
+  await paper.close()
+  const pdf = await getDocument({ data }).promise
+  const pages = Array.from({ length: pdf.numPages }, async (_, index) => {
+    const { items } = await (await pdf.getPage(index + 1)).getTextContent()
+    return items.map((item) => ('str' in item ? item.str : '')).join(' ')
+  })
+  return (await Promise.all(pages)).join(' ').replace(/\s+/g, ' ')
+}
+
+test('a summary prints the right patient, with all notes or not at all', async ({ openAs, sandbox }) => {
+  const page = await openAs('amelia', `/patients/${uidOf('patient:harold-finchley')}`)
+  const ask = async () => {
+    await page.getByTestId('back-header').getByTestId('action:options-button').click()
+    await page.getByTestId('action:Print').click()
+    await page.getByTestId('input:notes').check()
+    await page.getByTestId('print-options').getByTestId('action:print').click()
+  }
+
+  sandbox.faults.rule({ name: 'get-patient-logs', error: 'The archive is closed' })
+  await ask()
+  await expect(page.getByText('The archive is closed')).toBeVisible()
+  await expect(page.locator('iframe.print-iframe')).toHaveCount(0)
+  await page.getByTestId('print-options').getByTestId('action:cancel').click()
+
+  sandbox.faults.clear()
+  await ask()
+  await expect(page.getByTestId('print-options')).toBeHidden()
+  const text = await printed(page)
+  for (const part of [
+    'Harold Finchley',
+    'Aug 09 1951',
+    '7741902',
+    'Penicillin: anaphylaxis',
+    'Priya Nair',
+    'ICU asked for NIV',
+  ])
+    expect(text).toContain(part)
+  expect(text).not.toContain('...')
+})

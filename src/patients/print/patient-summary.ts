@@ -1,0 +1,106 @@
+import { formatCompactDate, formatDateTimeBasic } from '@/core/dates'
+import type { Identifier } from '@/core/records/identifiers'
+import type { PatientLog, PatientObj } from '@/core/records/patients'
+import type { Root } from '@/core/root'
+import type { PrintMediaEntry } from '@/shared/print/print-media'
+import { loadNames, mediaForPrint } from '@/shared/print/print-media'
+import type { PrintSelection } from '@/shared/print/PrintOptions.vue'
+import { plainValue } from '../card/identifier-value'
+
+export interface PrintedLog {
+  author?: string
+  time: string
+  text: string
+}
+
+export interface PatientSummary {
+  facts: [label: string, value: string][]
+  identifiers: [label: string, value: string][]
+  cases: { subject: string | null; display: string }[]
+  clinicalInfo: string
+  creatorUid: string | null
+  carer: [label: string, value: string][]
+  notes: PrintedLog[]
+  media: PrintMediaEntry[]
+  activity: PrintedLog[]
+}
+
+const joined = (...texts: (string | null | undefined)[]) => texts.filter(Boolean).join(' ')
+
+const given = (rows: [label: string, value: string | null | undefined][]) =>
+  rows.filter((row): row is [string, string] => !!row[1])
+
+const noteText = ({ body }: PatientLog) => {
+  if (body.voiceNote) return 'Voice note'
+  return body.note === '{emoji:thumbs-up}' ? '👍' : (body.note ?? '')
+}
+
+/** Oldest first. Paper that lacks a note must not look complete. */
+async function logsOf(root: Root, patient_uid: string, type: 'notes' | 'logs'): Promise<PatientLog[]> {
+  const { data, error } = await root.getPatientLogs({ patient_uid, opts: { limit: 1_000_000, type } })
+  if (!data) throw new Error(error ?? 'The notes could not be loaded, nothing was printed.')
+  return [...data].reverse()
+}
+
+/** Everything that a summary says, taken from the card as it is now. It fails rather than leave something out. */
+export async function summarise(
+  root: Root,
+  patient: PatientObj,
+  options: Partial<PrintSelection> | null,
+  mobile: string,
+): Promise<PatientSummary> {
+  const { patient_uid, provider, suburbPostcode: suburb, creator_uid } = patient
+  const creator = patient.subs.find(({ user_uid }) => user_uid === creator_uid)
+  const place = provider
+    ? /\(([^()]*)\)[^()]*$/.exec(provider.fullLocationLabel ?? '')?.[1]
+    : creator?.location_label
+
+  await root.getKnownCase(patient.case_keys)
+  const cases = patient.case_keys.map((key) => root.knownCase(key)).filter(({ case_id }) => case_id)
+  await root.getKnownTeams(cases.flatMap(({ team_uid }) => team_uid ?? []))
+
+  const summary: PatientSummary = {
+    facts: given([
+      ['Patient Name', patient.fullName],
+      ['Gender', patient.gender],
+      ['Date of Birth', formatCompactDate(patient.dob)],
+      ['Contact Phone', patient.contact_phone],
+      [`${mobile} Phone`, patient.mobile_phone],
+      ['Work Phone', patient.work_phone],
+      [
+        'Address',
+        joined(patient.address_street, suburb?.suburb, suburb?.postcode, suburb?.state, suburb?.country_code),
+      ],
+    ]),
+    identifiers: (patient.identifiers ?? []).map(({ label, value }: Identifier) => [
+      label ?? '',
+      plainValue(value),
+    ]),
+    cases: cases.map(({ team_uid, case_id, subject }) => ({
+      subject,
+      display: `${root.knownTeam(team_uid ?? undefined).case_prefix ?? ''}${String(case_id).padStart(4, '0')}`,
+    })),
+    clinicalInfo: patient.clinical_info || 'No clinical information provided.',
+    creatorUid: creator_uid,
+    carer: given([
+      ['Practice Location', place],
+      ['Provider Number', provider?.provider_no],
+    ]),
+    notes: [],
+    media: [],
+    activity: [],
+  }
+  if (options?.notes)
+    summary.notes = (await logsOf(root, patient_uid, 'notes')).map((log) => ({
+      author: `{user_uid:${log.user_uid}}`,
+      time: formatDateTimeBasic(log.timestamp),
+      text: noteText(log),
+    }))
+  if (options?.media) summary.media = await mediaForPrint(root, patient.media, patient_uid)
+  if (options?.activity)
+    summary.activity = (await logsOf(root, patient_uid, 'logs'))
+      .filter((log) => !log.media && !log.user_uid)
+      .map((log) => ({ time: formatDateTimeBasic(log.timestamp), text: log.body.note ?? '' }))
+  await loadNames(root, { ...summary, user_uid: creator_uid })
+  return summary
+}

@@ -1,0 +1,54 @@
+import type { FileObj } from '@/core/records/files'
+import type { Root } from '@/core/root'
+
+export type PrintMediaEntry = Partial<FileObj> & {
+  isFileIcon: boolean
+  isImage: boolean
+  /** Where the picture is, if it could be loaded. */
+  src?: string
+}
+
+const isIcon = (mime: string) => !/^image\/(?!.*(heic|bmp))/i.test(mime)
+
+/** Loads the pictures of stored files, those that are shown as such first. Without a prefix each file's bucket is used. */
+export async function mediaForPrint(
+  root: Root,
+  files: (Partial<FileObj> & { removed?: boolean })[],
+  prefix?: string,
+): Promise<PrintMediaEntry[]> {
+  const entries = files
+    .filter(({ removed, deleted }) => !removed && !deleted)
+    .map((file) => ({
+      ...file,
+      isFileIcon: isIcon(file.mime ?? ''),
+      isImage: /image\/(?!.*(tiff|gif))/i.test(file.mime ?? ''),
+    }))
+    .sort((a, b) => Number(a.isFileIcon) - Number(b.isFileIcon))
+  return Promise.all(
+    entries.map(async (entry) => {
+      const path = `${prefix ?? entry.bucket}/${entry.file_uid}`
+      try {
+        return { ...entry, src: await root.authFetch(entry.isFileIcon ? `${path}/thumb` : path) }
+      } catch (failure) {
+        console.warn('A picture is printed by its name', failure)
+        return entry
+      }
+    }),
+  )
+}
+
+/** Waits for the names that a text or a record mentions by their uids. */
+export async function loadNames(root: Root, content: unknown): Promise<void> {
+  const text = JSON.stringify(content) ?? ''
+  const found = (kind: string) => [
+    ...new Set(
+      [...text.matchAll(new RegExp(`${kind}"?:"?([0-9a-f-]{36}(?::\\d+)?)`, 'g'))].map((one) => one[1]!),
+    ),
+  ]
+  await Promise.all([
+    root.getKnownUsers(found('user_uid'), true),
+    root.getKnownTeams(found('team_uid'), true),
+    root.getKnownOrgs(found('org_uid')),
+    root.getKnownCase(found('case_key')),
+  ])
+}

@@ -1,0 +1,55 @@
+import latinFont from '@fontsource-variable/ibm-plex-sans/files/ibm-plex-sans-latin-wght-normal.woff2?url'
+import { perRoot } from '@/core/per-root'
+import type { Root } from '@/core/root'
+
+type Variables = Record<string, string | number | null | undefined>
+
+/** Puts the values into a page: `{{name}}`, and `HIDDEN_IF_NULL(name)` among the classes of what is left out without it. */
+export function fillTemplate(template: string, variables: Variables): string {
+  const valueOf = (name: string) => String(variables[name] || '')
+  return template
+    .replace(/\{\{(.*?)\}\}/g, (_, name) => valueOf(name))
+    .replace(/HIDDEN_IF_NULL\((.*?)\)/g, (_, name) => (valueOf(name) ? '' : 'hidden'))
+    .replace(/\s*<link rel="stylesheet" href="\.\/print-base\.css" \/>/, '')
+}
+
+/** What is printed is never on the screen. One frame serves all prints, and is gone when the user is. */
+const frameOf = perRoot((root) => {
+  const frame = document.createElement('iframe')
+  frame.className = 'print-iframe'
+  frame.setAttribute('aria-hidden', 'true')
+  frame.tabIndex = -1
+  root.when(root, 'logout-complete', () => frame.remove())
+  return frame
+})
+
+/** A missing file may be answered with the page of the app itself, which must never start in the frame. */
+async function load(name: string): Promise<string> {
+  const response = await fetch(`/print/${name}`)
+  const text = await response.text()
+  const isPage = /<html/i.test(text)
+  if (!response.ok || isPage !== name.endsWith('.htm') || /id="app"/.test(text))
+    throw new Error('The page to print could not be loaded, please try again.')
+  return text
+}
+
+async function settle(page: Document) {
+  const font = new FontFace('IBM Plex Sans Variable', `url(${latinFont})`, { weight: '100 700' })
+  page.fonts.add(font)
+  await Promise.allSettled([font.load(), ...[...page.images].map((image) => image.decode())])
+}
+
+/** Prints one of the pages in `public/print/`, as soon as its pictures are there. Fails with what to tell the user. */
+export async function printWithTemplate(root: Root, name: 'patient' | 'case', variables: Variables) {
+  const [template, printBaseCss] = await Promise.all([load(`${name}.htm`), load('print-base.css')])
+  const logo = `${window.location.origin}/print/logo.jpg`
+  const frame = frameOf(root)
+  document.body.append(frame)
+  const page = frame.contentDocument!
+  page.open()
+  page.write(fillTemplate(template, { ...variables, printBaseCss, logo }))
+  page.close()
+  await settle(page)
+  // The user may have signed out meanwhile.
+  frame.contentWindow?.print()
+}
