@@ -24,7 +24,14 @@ export function useTeamMembership(teamObj: () => KnownTeam) {
 
   /** A team may be known without its people. */
   const approvedMembersCount = computed(() => belongingTo(teamObj()).length || teamObj().members_count)
-  const missingAdmin = computed(() => !adminsOf(teamObj()).length)
+  const missingAdmin = computed(() => !!teamObj().members.length && !adminsOf(teamObj()).length)
+
+  /** The organisation sees who is in its teams; those in the team do too, active or not. */
+  const canViewMembers = computed(
+    () =>
+      ['ADMIN', 'MEMBER'].includes(teamOrgObj.value?.level ?? '') ||
+      /ADMIN|MEMBER/.test(teamObj().myLevel ?? ''),
+  )
 
   /** Whoever waits to be let in sees nobody else who waits. */
   const pendingMembers = computed(() => {
@@ -32,5 +39,11 @@ export function useTeamMembership(teamObj: () => KnownTeam) {
     return myLevel?.startsWith('PENDING') ? [] : members.filter(isPending)
   })
 
-  return { teamOrgObj, approvedMembersCount, missingAdmin, pendingMembers }
+  /** How many wait for an admin to let them in. */
+  const pendingJoinCount = computed(() => {
+    const { myLevel, members } = teamObj()
+    return myLevel === 'ADMIN' ? members.filter(({ level }) => level === 'PENDING_REQUEST').length : 0
+  })
+
+  return { teamOrgObj, approvedMembersCount, missingAdmin, canViewMembers, pendingMembers, pendingJoinCount }
 }
