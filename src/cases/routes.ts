@@ -1,11 +1,14 @@
 import type { RouteRecordRaw } from 'vue-router'
-import { blankPage } from '@/lists/blank-view'
+import { besideList } from '@/lists/beside-list'
+
+const blank = () => import('@/lists/BlankPage.vue')
+const page = besideList(() => import('./CasesList.vue'))
 
 export const casesRoutes: RouteRecordRaw[] = [
-  { ...blankPage('/cases', 'Cases'), meta: { blankTitle: 'Cases' } },
-  blankPage('/cases/new', 'Case-Create'),
-  blankPage('/cases/:group_uid', 'Case-View'),
-  blankPage('/cases/:group_uid/files', 'Case-Files'),
-  blankPage('/cases/team/:team_uid/:case_id', 'Case-Team-Case-View'),
-  blankPage('/cases/team/:team_uid/:case_id/files', 'Case-Team-Case-Files'),
+  page('/cases', 'Cases', () => import('./CasesIndexPage.vue'), { blankTitle: 'Cases' }),
+  page('/cases/new', 'Case-Create', blank),
+  page('/cases/:group_uid', 'Case-View', blank),
+  page('/cases/:group_uid/files', 'Case-Files', blank),
+  page('/cases/team/:team_uid/:case_id', 'Case-Team-Case-View', blank),
+  page('/cases/team/:team_uid/:case_id/files', 'Case-Team-Case-Files', blank),
 ]

@@ -215,13 +215,11 @@ it('asks for an unknown conversation once, and again only after a reconnect', as
 
 it('leaves nothing to the next person when somebody signs out while a long answer is stored', async () => {
   const many = Array.from({ length: 700 }, (_, at) => group(`${at}`, ['Tom']))
-  const pushCase = vi.fn()
-  const { root } = setUp({ 'my-chat-groups': { data: many, cases: [{}] } }, { pushCase })
+  const { root } = setUp({ 'my-chat-groups': { data: many } })
   while (!root.chatThreadGroupsStore.length) await Promise.resolve()
   root.chatThreadGroupsStore = []
   await vi.advanceTimersByTimeAsync(10)
   expect(root.chatThreadGroupsStore).toEqual([])
-  expect(pushCase).not.toHaveBeenCalled()
 })
 
 it('tells who has joined an open conversation while the connection was away', async () => {

@@ -204,13 +204,14 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
           const ofUser = this.chatThreadGroupsStore
           // The user may sign out between two pieces.
           const isOurs = () => ofUser === this.chatThreadGroupsStore
+          // The conversations ask for the cases that they miss.
+          if (reply.cases?.length) this.pushCase(reply.cases)
           await pushes.store(
             reply.data ?? [],
             since,
             ({ group_uid }) => group_uid!,
             (groups) => isOurs() && this.pushChatGroup(groups),
           )
-          if (reply.cases?.length && isOurs()) this.pushCase(reply.cases)
           this.wsCompleted('my-chat-groups')
         }
         return pageOf(

@@ -9,6 +9,12 @@ export interface CaseBadge {
   class: string
 }
 
+/** As people say it, for example "ABC0007". */
+export const caseNumber = (
+  { case_prefix }: { case_prefix: string | null },
+  case_id: number | null,
+): string => (case_prefix && case_id ? `${case_prefix}${String(case_id).padStart(4, '0')}` : '')
+
 /** `inTeam`: the badge stands in the team's own screens and speaks its words. */
 export function caseLabel(
   { state, claimed_by, claimed_from_team }: Pick<CaseRecord, 'state' | 'claimed_by' | 'claimed_from_team'>,
