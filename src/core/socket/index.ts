@@ -12,7 +12,7 @@ import type {
   SocketState,
   WorkerMessage,
 } from './messages'
-import { logger, lostReply } from './messages'
+import { isTooLate, logger, lostReply, patience } from './messages'
 import type { InlineHost } from './yarv-worker'
 import { yarvWorker } from './yarv-worker'
 import workerFilePath from './zozi.worker?worker&url'
@@ -43,6 +43,7 @@ interface Waiting {
   /** The session that the request belongs to; none when it was made before signing in. */
   session?: string
   settle: Settle
+  expiry: ReturnType<typeof setTimeout>
 }
 
 /** Tabs that share a worker share the socket's id too. */
@@ -152,12 +153,18 @@ export class YarvClient implements Callbacks {
   async send(event: string, data?: unknown, noReply = false): Promise<unknown> {
     // During a sign-in, a request may be made just before the session is set.
     if (!this.session()) await null
-    const request: SocketRequest = [event, data, noReply]
+    const request: SocketRequest = [event, data, noReply, Date.now()]
     if (this.isAccepted) return this.postToWorkerThread('_yarvSend', request)
     const session = this.session()
     // Screens that close after a sign-out must not send under the next user.
     if (!session && this.hasSignedOut) return lostReply()
-    const reply = new Promise((settle) => this.queue.push({ request, session, settle }))
+    const reply = new Promise((settle) => {
+      const expiry = setTimeout(() => {
+        this.queue = this.queue.filter((waiting) => waiting.request !== request)
+        settle(lostReply())
+      }, patience)
+      this.queue.push({ request, session, settle, expiry })
+    })
     return noReply ? undefined : reply
   }
 
@@ -216,6 +223,7 @@ export class YarvClient implements Callbacks {
     if (type === '_yarv_state') {
       if (payload === this.state) return
       this.state = payload
+      if (payload !== 'CONNECTED') this.acceptedSession = undefined
       if (isOurs) this.onstatechange(payload)
       return
     }
@@ -225,6 +233,8 @@ export class YarvClient implements Callbacks {
     if (type === '_yarv_denyauth') return this.ondenyauth()
     if (type === '_yarv_closed') return this.onclose(payload)
     this.socketId = payload
+    // Whoever asks to connect again is told again.
+    if (session === this.acceptedSession) return
     this.acceptedSession = session
     this.release()
     this.onauthenticated(payload)
@@ -232,9 +242,11 @@ export class YarvClient implements Callbacks {
   }
 
   private release(): void {
-    for (const { request, session, settle } of this.queue.splice(0)) {
+    for (const { request, session, settle, expiry } of this.queue.splice(0)) {
+      clearTimeout(expiry)
       const isOurs = !session || session === this.acceptedSession
-      settle(isOurs ? this.postToWorkerThread('_yarvSend', request) : lostReply())
+      // A machine that wakes up may be accepted before any timer has run.
+      settle(isOurs && !isTooLate(request) ? this.postToWorkerThread('_yarvSend', request) : lostReply())
     }
   }
 

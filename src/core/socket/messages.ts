@@ -26,7 +26,14 @@ export interface ClosedSocket {
   code: number
 }
 
-export type SocketRequest = [event: string, data: unknown, noReply?: boolean]
+/** With the time at which it was made, in epoch milliseconds. */
+export type SocketRequest = [event: string, data: unknown, noReply: boolean, madeAt: number]
+
+/** The longest that a request waits to be sent, and then for its reply, in milliseconds. */
+export const patience = 120_000
+
+/** "Give 5 mg now" must not arrive hours later as if it were new. */
+export const isTooLate = ([, , , madeAt]: SocketRequest) => Date.now() - madeAt >= patience
 
 /** What a page says to the worker, and what it is answered. Only names without "_yarv_" are answered. */
 export interface PageMessages {

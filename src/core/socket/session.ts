@@ -1,5 +1,5 @@
 import type { Auth, ClosedSocket, SocketOptions, SocketRequest, SocketState, WorkerMessage } from './messages'
-import { lostReply } from './messages'
+import { isTooLate, lostReply, patience } from './messages'
 import { DROPPED, YarvSocket } from './yarv-socket'
 
 type Answer = (reply: unknown) => void
@@ -10,22 +10,22 @@ interface Waiting {
   answer: Answer
 }
 
-/** How long a request waits for its reply, in milliseconds. */
-const patience = 120_000
-
-/** The connection counts as lost only when the server has been silent for longer than this, in milliseconds. */
-const shortestSilence = 60_000
+/** How often the server sends a ping, until that is known, and between which limits it is believed, in milliseconds. */
+const usualPing = 25_000
+const [shortestPing, longestPing] = [20_000, 60_000]
 
 /** One signed-in session at one server: its socket, and the requests that wait for it. */
 export class Session {
   state: SocketState = 'DISCONNECTED'
-  private socket?: YarvSocket
+  private readonly socket: YarvSocket
+  /** A page has asked for the connection, and none has closed it since. */
+  private isWanted = false
   private socketId = ''
   private isAccepted = false
   /** When the server last sent anything, when it last sent a ping, and how often it does. */
   private heardAt = 0
   private pingedAt = 0
-  private pingEvery = Infinity
+  private pingEvery = usualPing
   /** Requests that leave when the server accepts the session. */
   private queue: Waiting[] = []
   private readonly pending = new Map<string, { sentAt: number; answer: Answer }>()
@@ -34,7 +34,16 @@ export class Session {
     private readonly auth: Auth,
     private readonly options: SocketOptions,
     private readonly tellPages: (message: WorkerMessage) => void,
-  ) {}
+  ) {
+    this.socket = new YarvSocket(options, {
+      onopen: () => {
+        this.become('WAITING_AUTH')
+        this.socket.send(['_auth', this.auth])
+      },
+      onmessage: (text) => this.receive(text),
+      onclose: (closed) => this.closed(closed),
+    })
+  }
 
   isFor({ username, token }: Auth, { socketPath }: SocketOptions): boolean {
     return (
@@ -46,16 +55,9 @@ export class Session {
   connect(): void {
     if (this.isGone()) this.lose()
     if (this.state !== 'DISCONNECTED') return
-    this.socket?.close()
-    this.socket = new YarvSocket(this.options, {
-      onopen: () => {
-        this.become('WAITING_AUTH')
-        this.socket?.send(['_auth', this.auth])
-      },
-      onmessage: (text) => this.receive(text),
-      onclose: (closed) => this.closed(closed),
-    })
+    this.isWanted = true
     this.become('CONNECTING')
+    this.socket.open()
   }
 
   /** Tells a page that has just joined how things stand. */
@@ -66,19 +68,20 @@ export class Session {
 
   send(request: SocketRequest, replyId: string | undefined, answer: Answer): void {
     if (this.isGone()) this.revive()
-    if (this.state === 'DISCONNECTED') return answer(lostReply())
+    // Also when the machine has slept meanwhile, and no timer has run.
+    if (this.state === 'DISCONNECTED' || isTooLate(request)) return answer(lostReply())
     if (this.state !== 'CONNECTED') return void this.queue.push({ request, replyId, answer })
     const [event, data = null] = request
     if (replyId) this.pending.set(replyId, { sentAt: Date.now(), answer })
-    this.socket?.send([event, data, replyId ?? null])
+    this.socket.send([event, data, replyId ?? null])
   }
 
   /** Closes for all pages until one of them connects again. */
   close(code?: number, reason = ''): void {
-    if (!this.socket) return
+    if (!this.isWanted) return
     if (code === DROPPED) return this.socket.drop()
+    this.isWanted = false
     this.socket.close(code, reason)
-    this.socket = undefined
     for (const { answer } of this.queue.splice(0)) answer(lostReply())
     this.lose()
     // Also without a connection: a user who signs out in one tab is signed out in all.
@@ -87,8 +90,12 @@ export class Session {
 
   /** Finds a connection that was lost without a close event, and requests that the server never answered. */
   check(): void {
-    const isLost = this.socket?.readyState !== WebSocket.OPEN || this.isSilent()
+    const isLost = this.socket.readyState !== WebSocket.OPEN || this.isSilent()
     if (this.state === 'CONNECTED' && isLost) this.revive()
+    for (const waiting of this.queue.splice(0)) {
+      if (isTooLate(waiting.request)) waiting.answer(lostReply())
+      else this.queue.push(waiting)
+    }
     for (const [replyId, { sentAt, answer }] of this.pending) {
       if (Date.now() - sentAt < patience) continue
       this.pending.delete(replyId)
@@ -97,26 +104,28 @@ export class Session {
   }
 
   reopen(): void {
-    this.socket?.reconnect()
+    this.socket.reconnect()
   }
 
   get readyState(): number | undefined {
-    return this.socket?.readyState
+    return this.isWanted ? this.socket.readyState : undefined
   }
 
   private isGone(): boolean {
     return this.state !== 'DISCONNECTED' && (this.readyState ?? WebSocket.CLOSED) >= WebSocket.CLOSING
   }
 
-  /** A network can fail without telling the browser. Then the server's pings stay away. */
+  /**
+   * A network can fail without telling the browser. Then the server's pings stay away;
+   * while a request waits for its reply, one missing ping is enough.
+   */
   private isSilent(): boolean {
-    return Date.now() - this.heardAt > Math.max(3 * this.pingEvery, shortestSilence)
+    return Date.now() - this.heardAt > this.pingEvery * (this.pending.size ? 1.5 : 3)
   }
 
   private revive(): void {
     this.lose()
-    this.become('CONNECTING')
-    this.reopen()
+    this.connect()
   }
 
   private receive(text: string): void {
@@ -135,15 +144,15 @@ export class Session {
   }
 
   private pinged(): void {
-    if (this.pingedAt) this.pingEvery = this.heardAt - this.pingedAt
+    const pause = this.heardAt - this.pingedAt
+    if (this.pingedAt) this.pingEvery = Math.min(Math.max(pause, shortestPing), longestPing)
     this.pingedAt = this.heardAt
-    this.socket?.send(['_pong'])
+    this.socket.send(['_pong'])
   }
 
   private accepted(socketId: string): void {
-    this.socket?.hasServed()
+    this.socket.hasServed()
     this.pingedAt = 0
-    this.pingEvery = Infinity
     this.socketId = socketId
     this.isAccepted = true
     this.become('CONNECTED')

@@ -107,7 +107,7 @@ it('notices a line that was lost without a word', async () => {
 })
 
 it('gives up a line on which the server has stopped asking for us', async () => {
-  new Tab().signIn('a')
+  const { client } = new Tab().signIn('a')
   server.socket.accept()
   const ask = async (times: number) => {
     for (let i = 0; i < times; i++) {
@@ -125,20 +125,66 @@ it('gives up a line on which the server has stopped asking for us', async () => 
   server.socket.accept()
   await vi.advanceTimersByTimeAsync(30_000)
   expect(server.sockets).toHaveLength(3)
+
+  // This one dies before the server has asked at all, sooner noticed by whoever waits for a reply.
+  void client.send('my-teams')
+  await vi.advanceTimersByTimeAsync(12_000)
+  expect(server.sockets).toHaveLength(4)
+  server.socket.accept()
+  await vi.advanceTimersByTimeAsync(80_000)
+  expect(server.sockets).toHaveLength(5)
 })
 
-it('does not storm a server that closes every line at once', async () => {
-  new Tab().signIn('a')
-  for (let line = 0; line < 3; line++) {
-    server.socket.onopen?.({})
-    server.socket.cut(1013)
-    await vi.advanceTimersByTimeAsync(1100)
+it('never sends what has waited for two minutes', async () => {
+  const { client } = new Tab().signIn('a')
+  const inPage = client.send('send-chat-message', { message: 'Give 5 mg now' })
+  await vi.advanceTimersByTimeAsync(121_000)
+  await expect(inPage).resolves.toHaveProperty('error')
+  server.socket.accept()
+  await settle()
+
+  // The machine falls asleep with one request in the page and one in the worker, and wakes up hours later.
+  server.socket.readyState = 3
+  const inWorker = client.send('team-claim-case', { case_id: 7 })
+  await settle()
+  const both = Promise.all([inWorker, client.send('team-claim-case', { case_id: 8 })])
+  vi.setSystemTime(Date.now() + 3_600_000)
+  server.socket.accept()
+  await settle()
+  for (const reply of await both) expect(reply).toHaveProperty('error')
+  expect(server.sockets.flatMap(({ requests }) => requests)).toEqual([])
+  const fresh = client.send('my-teams')
+  server.socket.reply('my-teams', {})
+  await expect(fresh).resolves.toEqual({})
+})
+
+it.each([
+  ['takes every line and closes it', () => server.socket.onopen?.({})],
+  ['accepts everybody and closes the line', () => server.socket.accept()],
+])('does not storm a server that %s at once, although the page asks for more', async (_, take) => {
+  const tab = new Tab().signIn('a')
+  const lines = async (seconds: number) => {
+    const before = server.sockets.length
+    for (let second = 0; second < seconds; second++) {
+      if (server.socket.readyState === 0) {
+        take()
+        server.socket.cut(1013)
+      }
+      await vi.advanceTimersByTimeAsync(1000)
+      tab.signIn('a')
+    }
+    return server.sockets.length - before
   }
-  expect(server.sockets).toHaveLength(4)
-  server.socket.onopen?.({})
-  server.socket.cut(1013)
-  await vi.advanceTimersByTimeAsync(1400)
-  expect(server.sockets).toHaveLength(4)
+  await lines(60)
+  expect(await lines(60)).toBeLessThan(13)
+
+  // A line that holds shows that the server is well.
+  await vi.advanceTimersByTimeAsync(5000)
+  server.socket.accept()
+  await vi.advanceTimersByTimeAsync(11_000)
+  server.socket.cut()
+  await settle()
+  expect(server.socket.readyState).toBe(0)
 })
 
 it('shares one socket between the tabs of a session', async () => {

@@ -16,25 +16,51 @@ const patience = 20_000
 const isMeant = ({ code, reason }: ClosedSocket) =>
   code === 1001 || (code === 1000 && reason !== 'IDLE_TIMEOUT')
 
+/** Only a connection that lasts this long shows that the server is well, in milliseconds. */
+const provenAfter = 10_000
+
+type Timer = ReturnType<typeof setTimeout>
+
 /** A websocket that opens itself again unless it was closed on purpose. */
 export class YarvSocket {
   private socket?: WebSocket
+  /** How often the socket was opened again since a connection has lasted. */
   private attempts = 0
-  private reopening?: ReturnType<typeof setTimeout>
-  private givingUp?: ReturnType<typeof setTimeout>
+  private lostAt = 0
+  private reopening?: Timer
+  private givingUp?: Timer
+  private proving?: Timer
 
   constructor(
     private readonly options: SocketOptions,
     private readonly listeners: Listeners,
-  ) {
-    this.open()
-  }
+  ) {}
 
   get readyState(): number {
-    return this.socket?.readyState ?? WebSocket.CLOSED
+    return this.socket?.readyState ?? (this.reopening ? WebSocket.CONNECTING : WebSocket.CLOSED)
   }
 
+  /** Opens at once, but not before the pause that follows connections which did not last. */
   open(): void {
+    if (this.reopening) return
+    const pause = this.lostAt + this.nextPause - Date.now()
+    if (pause > 0) this.openAfter(pause)
+    else this.openNow()
+  }
+
+  private get nextPause(): number {
+    const { timeout = 500 } = this.options
+    return timeout * this.attempts
+  }
+
+  private openAfter(pause: number): void {
+    this.reopening = setTimeout(() => {
+      this.log('Reconnecting...')
+      this.openNow()
+    }, pause)
+  }
+
+  private openNow(): void {
     this.close()
     const socket = new WebSocket(this.options.socketPath)
     this.socket = socket
@@ -50,6 +76,7 @@ export class YarvSocket {
     socket.onmessage = whileCurrent(({ data }) => this.listeners.onmessage(data))
     const lose = ({ code, reason }: ClosedSocket) => {
       this.close()
+      this.lostAt = Date.now()
       if (!isMeant({ code, reason })) this.reconnect()
       this.listeners.onclose({ code, reason })
     }
@@ -58,24 +85,21 @@ export class YarvSocket {
   }
 
   /**
-   * Opens again, at first at once and then after growing pauses. They grow until the server
-   * has accepted a session: in trouble it may open every connection and close it right away.
+   * Opens again, at first at once and then after growing pauses. They grow until a connection
+   * has lasted: a server in trouble may accept every session and close right away.
    */
   reconnect(): void {
     if (this.reopening) return
-    const { timeout = 500, maxAttempts = 10 } = this.options
+    const { maxAttempts = 10 } = this.options
     if (this.attempts >= maxAttempts) return this.log('Stop Attempting!')
-    const pause = timeout * this.attempts++ || 1
-    this.reopening = setTimeout(() => {
-      this.log('Reconnecting...')
-      this.open()
-    }, pause)
+    this.openAfter(this.nextPause || 1)
+    this.attempts++
   }
 
-  /** The server has accepted the session: after the next loss the socket opens again at once. */
+  /** The server has accepted the session. */
   hasServed(): void {
     clearTimeout(this.givingUp)
-    this.attempts = 0
+    this.proving = setTimeout(() => (this.attempts = 0), provenAfter)
   }
 
   send(frame: unknown[]): void {
@@ -84,8 +108,7 @@ export class YarvSocket {
 
   /** Closes for good: nothing that this connection still brings is heard. */
   close(code = 1000, reason?: string): void {
-    clearTimeout(this.givingUp)
-    clearTimeout(this.reopening)
+    for (const timer of [this.givingUp, this.proving, this.reopening]) clearTimeout(timer)
     this.reopening = undefined
     const { socket } = this
     this.socket = undefined
