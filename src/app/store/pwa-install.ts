@@ -1,6 +1,7 @@
 import type { MainRoot } from '@/core/root'
 import { rootMixin } from '@/core/root-mixin'
 import { dismissForGood, suggest } from '@/shared/dismissed-notices'
+import { tellServiceWorker } from '@/shared/service-worker-messages'
 
 /** What a browser gives when the page can be installed as an app. */
 interface InstallPromptEvent extends Event {
@@ -20,12 +21,6 @@ export interface PwaInstallStore {
 
 const request = 'PWA_INSTALL_REQUEST'
 const message = 'APP_INSTALL_REQUEST'
-
-/** Notifications open in the window of the installed app. */
-async function tellWorker(msgType: 'REGISTER_PREFERRED_CLIENT' | 'UNREGISTER_PREFERRED_CLIENT') {
-  const registration = await navigator.serviceWorker?.ready
-  registration?.active?.postMessage({ msgType })
-}
 
 function rememberInstalled(root: MainRoot) {
   root.removeSystemMessage(message)
@@ -48,7 +43,7 @@ function suggestInstalling(root: MainRoot) {
 function offer(root: MainRoot, event: InstallPromptEvent) {
   event.preventDefault()
   root.deferredPWAPrompt = event
-  void tellWorker('UNREGISTER_PREFERRED_CLIENT')
+  void tellServiceWorker('UNREGISTER_PREFERRED_CLIENT')
   if (root.userAttr.pwa) void root.userAttrRemove('pwa')
   suggestInstalling(root)
 }
@@ -61,7 +56,8 @@ export const pwaInstallMixin = rootMixin<PwaInstallStore, MainRoot>()({
     window.addEventListener('appinstalled', () => rememberInstalled(this))
     this.when(this, 'login-success', () => suggestInstalling(this))
     if (!this.isPWA()) return
-    void tellWorker('REGISTER_PREFERRED_CLIENT')
+    // Notifications open in the window of the installed app.
+    void tellServiceWorker('REGISTER_PREFERRED_CLIENT')
     this.when(this, 'user-obj-ready', () => rememberInstalled(this))
   },
 

@@ -46,6 +46,14 @@ const connect = async () => {
   return server.socket.accept()
 }
 
+/** The server comes back, and takes the next line within these seconds. */
+async function comeBack(seconds: number) {
+  server.isDown = false
+  for (let second = 0; second < seconds && server.socket.readyState; second++)
+    await vi.advanceTimersByTimeAsync(1000)
+  server.socket.accept()
+}
+
 it('connects once for many calls, as the person who is signed in', async () => {
   const { root, heard } = openPage()
   root.wsConnect('again')
@@ -80,11 +88,7 @@ it('hides a short break, and looks after a long one until the server is back', a
   await vi.advanceTimersByTimeAsync(5100)
   expect(root.wsConnected).toBe(false)
   await vi.advanceTimersByTimeAsync(30 * 60_000)
-  const before = server.sockets.length
-  server.isDown = false
-  await vi.advanceTimersByTimeAsync(121_000)
-  expect(server.sockets.length).toBeGreaterThan(before)
-  server.socket.accept()
+  await comeBack(121)
   expect(root.wsConnected).toBe(true)
   expect(root.wsConnectionAttempts).toBe(0)
   expect(heard).toEqual(['connected', 'connected', 'connected'])
@@ -94,9 +98,7 @@ it('goes on trying when the server was never there', async () => {
   server.isDown = true
   const { root } = openPage()
   await vi.advanceTimersByTimeAsync(5 * 60_000)
-  server.isDown = false
-  await vi.advanceTimersByTimeAsync(121_000)
-  server.socket.accept()
+  await comeBack(121)
   expect(root.wsConnected).toBe(true)
 })
 

@@ -6,11 +6,12 @@ import { perRoot } from '../per-root'
 import { persist, PersistTool } from '../persist'
 import { patchGeneralData, patchUserData } from '../persist-migrations'
 import type { Envelope } from '../protocol'
+import type { OwnUser } from '../records/own-user'
 import { useI18n, useI18nActions } from '../region'
 import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
 import { logger, YarvClient } from '../socket'
-import type { ClosedSocket, Push, SocketState } from '../socket/messages'
+import type { Auth, ClosedSocket, Push, SocketState } from '../socket/messages'
 
 /** The realtime channel: when it connects, and what becomes of what it reports. */
 export interface ConnectionStore {
@@ -33,13 +34,15 @@ export interface ConnectionStore {
 
   /** Makes the socket client anew, with a new worker when the old one does not answer. */
   initYarv(recreate?: boolean): void
-  /** Connects soon; several calls make one attempt. The reason is only logged. */
-  wsConnect(reason: string): void
+  /** Connects after `pause` ms; several calls make one attempt. The reason is only logged. */
+  wsConnect(reason: string, pause?: number): void
   /** Tries again, after growing pauses, until the server accepts the session. `base` is the first pause in ms. */
   wsReconnect(reason: string, base: number): void
   serverStatusCheck(): Promise<string>
   /** Whether the worker answers; one that does not is replaced. Nothing where there is no worker. */
   workerCheck(): Promise<boolean | undefined>
+  /** Ends a session that is not this page's on the server, if that can be done soon. */
+  endSession(session: OwnUser): Promise<void>
   /** Runs after each acceptance and before "connected". */
   preConnect(): void
   handleOnline(): Promise<void>
@@ -56,16 +59,26 @@ const signOutReasons = ['AUTH_FAIL', 'AUTH_TIMEOUT', 'LOGOUT', 'MICROSOFT_MISMAT
 /** However long the server was away, a screen on a ward is back soon after it (ms). */
 const longestPause = 120_000
 
+/** A server that has just closed the line is not asked again right away (ms). */
+const afterClose = 1100
+
+/** How long connecting waits for the server's status, and signing in for the end of an older session (ms). */
+const statusPatience = 1300
+const endPatience = 3000
+
 const trace = (...entry: Parameters<ReturnType<typeof useEventTracer>['trace']>) =>
   useEventTracer().trace(...entry)
 
 const effortsOf = perRoot(() => ({
-  /** The next attempt, and the one after it if the server accepts none. */
+  /** The next attempt with its time, and the one after it if the server accepts none. */
   connecting: undefined as Timer | undefined,
+  connectsAt: Infinity,
   retrying: undefined as Timer | undefined,
   /** Decides whether the channel is lost. */
   losing: undefined as Timer | undefined,
   checkingStatus: undefined as Timer | undefined,
+  /** Settles when the server has told its status, or takes too long. During a maintenance, connecting signs out. */
+  statusKnown: undefined as Promise<unknown> | undefined,
   /** The phone app sleeps. */
   isPaused: false,
   workerName: '',
@@ -94,15 +107,36 @@ async function watchWorker(root: Root) {
   if (!(await root.yarv?.pingCheck())) await root.workerCheck()
 }
 
+function authOf({ config, $route }: Root, { user_uid, token }: OwnUser): Auth | undefined {
+  const { apiHost, buildInfo, isGuestApp = false } = config
+  if (!user_uid || !token || !/^https?:/.test(apiHost)) return undefined
+  return { username: user_uid, token, appType: buildInfo.appType, isGuestApp, path: $route?.path ?? '' }
+}
+
+function channelOptions({ config }: Root) {
+  const { apiHost, threadType, buildInfo } = config
+  const isApple = window.phoneShell?.platform === 'ios' || buildInfo.safari
+  return {
+    socketPath: `${apiHost.replace(/^http/, 'ws')}${isApple ? '/iws' : '/ws'}`,
+    threadType,
+    workerName: workerName(),
+    debug: true,
+  }
+}
+
+function stopConnecting(root: Root) {
+  const efforts = effortsOf(root)
+  clearTimeout(efforts.connecting)
+  efforts.connectsAt = Infinity
+}
+
 async function connect(root: Root) {
   const efforts = effortsOf(root)
-  await root.workerCheck()
-  const { user_uid: username, token } = root.userObj
-  const { apiHost, buildInfo, isGuestApp = false } = root.config
-  const mayConnect = root.serverStatus === 'OK' && !efforts.isPaused && /^https?:/.test(apiHost)
-  if (!mayConnect || !username || !token || root.yarv?.isAccepted) return
-  const path = root.$route?.path ?? ''
-  root.yarv?.connect({ username, token, appType: buildInfo.appType, isGuestApp, path })
+  void root.workerCheck()
+  await efforts.statusKnown
+  const auth = authOf(root, root.userObj)
+  if (root.serverStatus !== 'OK' || efforts.isPaused || !auth || root.yarv?.isAccepted) return
+  root.yarv?.connect(auth)
   if (!efforts.retrying) retryAfter(root, firstPause(root), () => keepTrying(root, 'not accepted'))
 }
 
@@ -136,12 +170,12 @@ function closed(root: Root, { reason, code }: ClosedSocket) {
   if (signOutReasons.includes(reason)) return void root.postUserLogout(reason)
   if (reason !== 'PAUSE') {
     // Nothing to do where the socket has opened itself again by then.
-    if (root.wsAutoReconnect) root.wsConnect(`closed ${code} ${reason}`)
+    if (root.wsAutoReconnect) root.wsConnect(`closed ${code} ${reason}`, afterClose)
     return
   }
   const efforts = effortsOf(root)
   efforts.isPaused = true
-  clearTimeout(efforts.connecting)
+  stopConnecting(root)
   clearTimeout(efforts.retrying)
   efforts.retrying = undefined
 }
@@ -208,7 +242,7 @@ export const connection = rootMixin<ConnectionStore>()({
     this.when(this, 'logout-complete', handleLogout)
     this.when(this, 'resume', () => {
       void useI18nActions(this.config).checkRegion()
-      if (effortsOf(this).isPaused) this.wsConnect('resume')
+      if (effortsOf(this).isPaused) this.wsConnect('resume', 0)
     })
     const { signal } = effortsOf(this).life
     window.addEventListener('online', this.handleOnline, { signal })
@@ -236,17 +270,13 @@ export const connection = rootMixin<ConnectionStore>()({
       this.yarv?.retire()
       followState(this, 'DISCONNECTED')
       if (recreate) replaceWorker(efforts.workerName)
-      efforts.workerName = workerName()
-      void this.serverStatusCheck()
+      const options = channelOptions(this)
+      efforts.workerName = options.workerName
+      efforts.statusKnown = Promise.race([this.serverStatusCheck(), wait(statusPatience)])
 
-      const { apiHost, threadType, buildInfo } = this.config
-      const isApple = window.phoneShell?.platform === 'ios' || buildInfo.safari
       this.yarv = markRaw(
         new YarvClient({
-          socketPath: `${apiHost.replace(/^http/, 'ws')}${isApple ? '/iws' : '/ws'}`,
-          threadType,
-          workerName: efforts.workerName,
-          debug: true,
+          ...options,
           session: () => this.userObj.token,
           onmessage: (push) => receive(this, push),
           onstatechange: (state) => {
@@ -269,16 +299,22 @@ export const connection = rootMixin<ConnectionStore>()({
           onclose: (socket) => closed(this, socket),
         }),
       )
-      this.wsConnect('created')
+      this.wsConnect('created', 0)
     },
 
-    wsConnect(reason) {
+    wsConnect(reason, pause = 100) {
       if (this.serverStatus !== 'OK') return
       logger('connect:', reason)
       const efforts = effortsOf(this)
       efforts.isPaused = false
-      clearTimeout(efforts.connecting)
-      efforts.connecting = setTimeout(() => void connect(this), 100)
+      const time = Date.now() + pause
+      if (time >= efforts.connectsAt) return
+      stopConnecting(this)
+      efforts.connectsAt = time
+      efforts.connecting = setTimeout(() => {
+        efforts.connectsAt = Infinity
+        void connect(this)
+      }, pause)
     },
 
     wsReconnect(reason, base) {
@@ -310,9 +346,9 @@ export const connection = rootMixin<ConnectionStore>()({
     async workerCheck() {
       const { yarv, config } = this
       if (!yarv || config.threadType?.startsWith('inline')) return undefined
-      const isQuick = await yarv.workerCheck()
+      if (await yarv.workerCheck()) return true
       await wait(1000)
-      if (isQuick || (await yarv.pingCheck())) return true
+      if (await yarv.pingCheck()) return true
       if (yarv === this.yarv) {
         const { user_uid } = this.userObj
         const { appType } = config.buildInfo
@@ -324,6 +360,17 @@ export const connection = rootMixin<ConnectionStore>()({
         this.initYarv(true)
       }
       return false
+    },
+
+    async endSession(session) {
+      const auth = authOf(this, session)
+      if (!auth) return
+      // In a connection of its own, so that nothing of it shows on this page.
+      const older = new YarvClient({ ...channelOptions(this), session: () => auth.token })
+      const isRefused = new Promise<void>((resolve) => (older.ondenyauth = resolve))
+      older.connect(auth)
+      await Promise.race([older.send('logout', auth.token), isRefused, wait(endPatience)])
+      older.retire()
     },
 
     preConnect() {

@@ -3,6 +3,9 @@ import { useEventTracer } from '../event-tracer'
 import type { BusEvent } from '../event-bus'
 import { persist } from '../persist'
 import type { OwnUser, StoredSession } from '../records/own-user'
+import { scriptedServer, scriptedSharedWorkers } from '../socket/scripted-server'
+import { connection } from './connection'
+import { requests } from './requests'
 import { signIn } from './sign-in'
 import { testRoot } from './test-root'
 import { _user } from './user'
@@ -67,14 +70,43 @@ afterEach(() => {
 })
 
 describe('signing in', () => {
-  it('first ends the session that this browser holds, also one of another tab', async () => {
-    persist.obfuscation.setItem('lastLogin', { userObj: amelia })
-    const { root, happened, sentData } = page(accept(tom))
-    await root.loginUser({ email: 'tom@zozi.example' })
-    expect(happened).toEqual(['logout', 'logout-complete', '/api/login', 'login-success'])
-    expect(sentData('logout')).toEqual([amelia.token])
-    expect(root.userObj).toMatchObject(tom)
+  it('ends the session of whoever signed in in another tab, there and on the server', async () => {
+    vi.spyOn(console, 'log').mockReturnValue()
+    scriptedSharedWorkers()
+    const server = scriptedServer()
+    vi.stubGlobal('fetch', async (url: string) =>
+      Response.json(url.endsWith('/login') ? { data: users.shift() } : { status: 'OK' }),
+    )
+    const users = [amelia, tom]
+    const slices = [connection, requests, signIn, _user]
+    const [first, second] = [testRoot({ slices }).root, testRoot({ slices }).root]
+
+    await first.loginUser({})
+    const socket = await vi.waitFor(() => server.socket.accept())
+    const signingIn = second.loginUser({})
+    await vi.waitFor(() => expect(socket.requests).toContainEqual(['logout', amelia.token]))
+    expect(second.userObj).toEqual({})
+    socket.reply('logout', {})
+    socket.cut(1000, 'LOGOUT')
+    await signingIn
+    await vi.waitFor(() => expect(first.userObj).toEqual({}))
+    expect(second.userObj).toMatchObject(tom)
     expect(stored()?.userObj?.token).toBe(tom.token)
+  })
+
+  it('takes the place of the last user also in tabs that the server cannot tell', () => {
+    const { root } = page()
+    root.setUserObj(amelia)
+    const store = (session: StoredSession | null) => {
+      const key = persist.obfuscation.setItem('lastLogin', session) ?? persist.fullKey('lastLogin')
+      window.dispatchEvent(Object.assign(new Event('storage'), { key }))
+    }
+    store(null)
+    store({ userObj: amelia })
+    expect(root.userObj.token).toBe(amelia.token)
+    store({ userObj: tom })
+    expect(root.userObj).toEqual({})
+    expect(stored()?.userObj).toEqual(tom)
   })
 
   it('names the same device until somebody signs out', async () => {
@@ -128,8 +160,8 @@ describe('signing in', () => {
     const wsConnect = vi.spyOn(root, 'wsConnect')
     await root.reactivateUser()
     expect(happened).toEqual(['/api/login', 'login-failure', 'login-success'])
-    expect(sentData('reactivate-user')).toEqual([false])
-    expect(wsConnect).toHaveBeenCalledWith('reactivate user')
+    await vi.waitFor(() => expect(sentData('reactivate-user')).toEqual([false]))
+    expect(wsConnect).toHaveBeenCalledWith('reactivate user', 0)
   })
 })
 
@@ -160,6 +192,7 @@ describe('signing out', () => {
   it('happens here although the server never answers', async () => {
     vi.useFakeTimers()
     const { root, close } = signedIn({}, { logout: () => new Promise(() => {}) })
+    await vi.advanceTimersByTimeAsync(0)
     const leaving = root.userLogout('menu')
     await vi.advanceTimersByTimeAsync(2999)
     expect(root.userObj.token).toBe(amelia.token)

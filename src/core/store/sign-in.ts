@@ -9,7 +9,7 @@ import { sorry, withError } from '../refusal'
 import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
 import { lostReply } from '../socket'
-import { readStoredSession } from '../stored-session'
+import { readStoredSession, writeStoredSession } from '../stored-session'
 import type { ReportsStore } from './reports'
 import { reports } from './reports'
 
@@ -182,9 +182,11 @@ export const signIn = rootMixin<AccessStore>()({
     },
 
     async _preLoginUser(form) {
-      const stored = readStoredSession()?.userObj
-      if (!this.userObj.token && stored?.token) this.setUserObj(stored, 'pre-login clean up')
+      const stored = readStoredSession()
+      const older = this.userObj.token ? this.userObj : stored?.userObj
+      if (older?.token && !this.wsConnected) await this.endSession(older)
       if (this.userObj.token) await this.userLogout('clean up on login')
+      else if (older) writeStoredSession(null, stored)
       const session = readStoredSession()
       const deviceId = session?.deviceId ?? uuid()
       if (!session?.deviceId) this.lastLogin = { ...session, deviceId }
@@ -204,7 +206,7 @@ export const signIn = rootMixin<AccessStore>()({
         }
         this.setUserObj(data, 'loginUser')
         this.trigger('login-success')
-        this.wsConnect('login user')
+        this.wsConnect('login user', 0)
       } catch (failure) {
         signInFailed(this, failure)
       }
@@ -242,7 +244,7 @@ export const signIn = rootMixin<AccessStore>()({
       // Leaves when the socket is authenticated.
       const reply = this.wsApi('reactivate-user', false)
       this.trigger('login-success')
-      this.wsConnect('reactivate user')
+      this.wsConnect('reactivate user', 0)
       return reply
     },
 

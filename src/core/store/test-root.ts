@@ -1,5 +1,4 @@
 import { createApp } from 'vue'
-import { vi } from 'vitest'
 import type { Router } from 'vue-router'
 import type { Toaster } from '@/shared/toaster'
 import type { Config } from '../config'
@@ -23,14 +22,26 @@ export interface TestRootOptions {
   router?: Router
 }
 
-/** A real root of real slices; only the socket is played. */
+/**
+ * A real root of real slices; only the socket is played. As on a page, requests wait until the server
+ * has accepted somebody: at once where the test begins with a user, after the sign-in where `_user` is under test.
+ */
 export function testRoot({ slices, answers = {}, config, members = {}, router }: TestRootOptions) {
   const sent: { name: string; data: unknown }[] = []
   /** Every toast as [kind, text]. */
   const toasts: [kind: string, text: unknown][] = []
 
+  interface ScriptedRoot extends MainRoot {
+    wsAccepted: (() => void)[]
+  }
+  const isSignedIn = ({ userObj }: MainRoot) => !userObj || !!Object.keys(userObj).length
+
   const scriptedSocket = {
-    data: () => ({ wsConnected: true, wsComplete: [] as string[] }),
+    data: () => ({ wsConnected: false, wsComplete: [] as string[], wsAccepted: [] }),
+    created(this: ScriptedRoot) {
+      const isUnderTest = 'wsAutoReconnect' in this
+      this.wsConnected = !isUnderTest && isSignedIn(this)
+    },
     methods: {
       wsCompleted(this: { wsComplete: string[] }, name: string) {
         if (!this.wsComplete.includes(name)) this.wsComplete.push(name)
@@ -38,9 +49,16 @@ export function testRoot({ slices, answers = {}, config, members = {}, router }:
       wsReady(this: { wsComplete: string[] }, name: string) {
         return this.wsComplete.includes(name)
       },
-      wsConnect: vi.fn(),
-      async wsApi(name: RequestName, data?: unknown, noReply?: boolean) {
+      async wsConnect(this: ScriptedRoot) {
+        await null
+        if (this.wsConnected || !isSignedIn(this)) return
+        this.wsConnected = true
+        for (const go of this.wsAccepted.splice(0)) go()
+        this.trigger('connected')
+      },
+      async wsApi(this: ScriptedRoot, name: RequestName, data?: unknown, noReply?: boolean) {
         const copy = data === undefined ? undefined : JSON.parse(JSON.stringify(data))
+        if (!this.wsConnected) await new Promise<void>((go) => this.wsAccepted.push(go))
         sent.push({ name, data: copy })
         const answer = answers[name] as unknown
         const reply = await (typeof answer === 'function' ? answer(copy) : answer)

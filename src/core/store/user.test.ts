@@ -113,12 +113,29 @@ it('loads profile and settings at every connection and reactivates the account',
     'user-settings': { data: { notifications: { sound: 'chime' } } },
     'reactivate-user': {},
   })
-  const ready = new Promise((resolve) => root.when(root, 'user-obj-ready', resolve))
-  root.trigger('connected')
-  await ready
+  await new Promise((resolve) => root.when(root, 'user-obj-ready', resolve))
   expect(root.userObj).toMatchObject({ ...amelia, fullName: 'Amelia Forde', deactivated: false })
   expect(root.userSettings.notifications?.sound).toBe('chime')
   expect(sentData('reactivate-user')).toEqual([false])
+})
+
+it('asks once for a profile, and keeps what was pinned and pushed before it came', async () => {
+  let answer = (_profile: ReplyOf<'my-profile'>) => {}
+  const { root, push, sentData } = signedIn({
+    'my-profile': () => new Promise((resolve) => (answer = resolve)),
+    'user-put-user-attr': {},
+  })
+  await vi.waitFor(() => expect(sentData('my-profile')).toHaveLength(1))
+  const loading = root.syncUserObj()
+  push('update-user', { ...amelia, last_name: 'Forde', features: [], locations: [] })
+  await root.userAttrAdd('pinnedMsgGroups', ['icu'])
+  answer({
+    data: { ...amelia, last_name: 'Maiden', email: 'amelia@zozi.example', user_attr: { features: [] } },
+  })
+  await loading
+  expect(sentData('my-profile')).toHaveLength(1)
+  expect(root.userObj).toMatchObject({ last_name: 'Forde', email: 'amelia@zozi.example' })
+  expect(root.userAttr.pinnedMsgGroups).toEqual(['icu'])
 })
 
 it('wakes no view when a reconnect brings the same profile and settings', async () => {
@@ -179,7 +196,7 @@ it.each([
 })
 
 it('refuses settings that are none', async () => {
-  const { root, sent } = signedIn()
+  const { root, sentData } = signedIn()
   expect(await root.updateUserSettings(null as never)).toEqual({ error: 'No settings supplied' })
-  expect(sent).toEqual([])
+  expect(sentData('update-user-settings')).toEqual([])
 })

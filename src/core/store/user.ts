@@ -2,6 +2,8 @@ import { toRaw } from 'vue'
 import { addRootClass, removeRootClass } from '../document-root'
 import type { MsTeamsContext } from '../ms-teams'
 import { getMsTeamsContext, msTeamsHost } from '../ms-teams'
+import { perRoot } from '../per-root'
+import { persist } from '../persist'
 import type { Envelope, PushHandlers } from '../protocol'
 import type { SessionPushes } from '../protocol/session'
 import type {
@@ -78,6 +80,16 @@ function restoreSession(root: Root) {
   root.trigger('initialized')
 }
 
+/** A browser has one user: whoever signs in, in one tab, takes the place of the last one in all. */
+function followOtherTabs(root: Root) {
+  persist.on('lastLogin', () => {
+    const { user_uid } = readStoredSession()?.userObj ?? {}
+    // An empty entry says nothing: it is also how a sign-in begins.
+    const isTaken = !!user_uid && !!root.userObj.token && user_uid !== root.userObj.user_uid
+    if (isTaken) void root.postUserLogout('somebody else signed in')
+  })
+}
+
 async function detectMsTeams(root: Root) {
   const isFramed = window.self !== window.top
   root.msTeamsContext = isFramed ? await getMsTeamsContext() : null
@@ -114,6 +126,27 @@ async function changeAttribute(root: Root, key: string, value: unknown, request:
     else root.updateUserAttrStore(withoutAttribute(toRaw(root.userAttrStore), key))
   }
   return reply
+}
+
+/** The profile on its way, by the token of the session: several ask for it at each start. */
+const profileLoads = perRoot(() => new Map<string | undefined, Promise<void>>())
+
+async function loadProfile(root: Root) {
+  const before = toRaw(root.userObjStore)
+  const { data, error } = await root.wsApi('my-profile')
+  if (error) console.warn('The own profile could not be loaded:', error)
+  if (!data) return
+  if (data.deactivated) {
+    const reply = await root.wsApi('reactivate-user', false)
+    data.deactivated = !!reply.error
+  }
+  const now = toRaw(root.userObjStore)
+  // Who has signed out meanwhile stays signed out.
+  if (now.token !== before.token) return
+  // What was pushed or pinned meanwhile is newer than the answer.
+  const newer = Object.entries(now).filter(([field, value]) => value !== before[field as keyof OwnUser])
+  root.setUserObj({ ...data, ...Object.fromEntries(newer) }, 'syncUserObj')
+  root.trigger('user-obj-ready')
 }
 
 const isFeatureWord = (key: string, word: unknown): word is string =>
@@ -174,6 +207,7 @@ export const _user = rootMixin<OwnUserStore>()({
       void this.syncUserObj()
       void this.userSettingsSync()
     })
+    followOtherTabs(this)
     void detectMsTeams(this)
   },
 
@@ -197,7 +231,7 @@ export const _user = rootMixin<OwnUserStore>()({
           : session
 
       // Also when the server has renewed the token: an open socket still serves the old one.
-      if (token && !this.yarv?.isAccepted) this.wsConnect('setUserObj')
+      if (token && !this.yarv?.isAccepted) this.wsConnect('setUserObj', 0)
     },
 
     updateUserAttrStore(attributes) {
@@ -227,17 +261,9 @@ export const _user = rootMixin<OwnUserStore>()({
 
     async syncUserObj() {
       const { token } = this.userObjStore
-      const { data, error } = await this.wsApi('my-profile')
-      if (error) console.warn('The own profile could not be loaded:', error)
-      if (!data) return
-      if (data.deactivated) {
-        const reply = await this.wsApi('reactivate-user', false)
-        data.deactivated = !!reply.error
-      }
-      // Who has signed out meanwhile stays signed out.
-      if (this.userObjStore.token !== token) return
-      this.setUserObj(data, 'syncUserObj')
-      this.trigger('user-obj-ready')
+      const loading = profileLoads(this)
+      if (!loading.has(token)) loading.set(token, loadProfile(this).finally(() => loading.delete(token)))
+      await loading.get(token)
     },
 
     async userSettingsSync() {

@@ -3,6 +3,7 @@ import { rootMixin } from '@/core/root-mixin'
 import type * as Messages from '../notifications/messages'
 import { suggest } from '../dismissed-notices'
 import type { NotificationSound } from '../notifications/sounds'
+import { tellServiceWorker } from '../service-worker-messages'
 
 /** Tells the person about what happens elsewhere. Most of it loads when it is first needed. */
 export interface NotificationsStore {
@@ -46,6 +47,14 @@ export const notifications = rootMixin<NotificationsStore>()({
   },
 
   created() {
+    // The service worker shows notifications also while no page is open: it must know at once for whom.
+    const tellUser = () => canPush && tellServiceWorker('REGISTER_CURRENT_USER', this.userObj.user_uid)
+    for (const event of ['login-success', 'no-credentials'] as const) this.when(this, event, tellUser)
+    this.when(this, 'logout-complete', () => {
+      void tellUser()
+      // A call may be ringing, with the name of who calls.
+      this.$toaster.customClear(true)
+    })
     this.when(this, 'rtc-kill-call', (callUid) => this.$toaster.close(callUid))
     this.when(this, 'incoming-notification', async (payload) =>
       (await loadMessages()).toastNotify(this, payload as NotificationPayload),
@@ -53,11 +62,17 @@ export const notifications = rootMixin<NotificationsStore>()({
     this.when(this, 'incoming-push-notification', async (payload) =>
       (await loadMessages()).pushNotify(this, payload as NotificationPayload),
     )
+    const addSounds = async () => {
+      if (this.notificationSounds.length) return
+      const { loadSounds } = await import('../notifications/sounds')
+      this.notificationSounds = await loadSounds(this)
+    }
     this.when(this, 'initialized', () =>
       setTimeout(async () => {
+        // One lost answer must not keep the messages silent.
+        this.when(this, 'connected', addSounds)
         if (canPush) (await loadWebPush()).followWebPush(this)
-        const { loadSounds } = await import('../notifications/sounds')
-        this.notificationSounds = await loadSounds(this)
+        await addSounds()
       }, startsAfter),
     )
   },
