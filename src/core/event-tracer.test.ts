@@ -31,6 +31,10 @@ describe('what a trace keeps', () => {
     ['response:my-chat-groups', { data: [{ last_chats: [message] }], cases: [{ subject: text }] }],
     ['onmessage:updated-team-message', { body: { type: 'NEW_CASE', case: { message: text } } }],
     ['onmessage:new-chat-message', { body: { type: 'IDENTIFIERS_UPDATED', logs: [text, { text }] } }],
+    [
+      'onmessage:new-chat-message',
+      { body: { meta: { changes: { modified: [{ label: 'MRN', value: text, prev: { number: text } }] } } } },
+    ],
     ['send:send-chat-media', { media: { note: text, files: [file] } }],
     ['onmessage:patient-push', [{ clinical_info: text, contact_phone: { number: text }, logs: [note] }]],
     ['send:refer-patient', { referralObj: { notes: text } }],

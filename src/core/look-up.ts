@@ -1,3 +1,5 @@
+import { shallowRef } from 'vue'
+
 interface Batch {
   keys: Set<string>
   send(): void
@@ -14,12 +16,19 @@ export class LookUp {
   private readonly onTheirWay = new Set<string>()
   /** The keys that were asked for, and whether the server has said something about them. */
   private readonly asked = new Map<string, boolean>()
+  /** Whoever shows a record follows it, and looks it up again after a reconnection. */
+  private readonly connections = shallowRef(0)
 
   /** `fetch` gives false when no answer came. */
   constructor(private readonly fetch: (keys: string[]) => Promise<unknown>) {}
 
-  /** For look-ups that a view repeats: what is on its way or was refused is not asked for again. */
-  want(key: string): void {
+  /**
+   * For look-ups that a view repeats: on each connection a key is asked for once. What is known already
+   * is left alone on the first one; later it may have changed while the connection was away.
+   */
+  want(key: string, isKnown = false): void {
+    const isFresh = this.connections.value < 2
+    if (isKnown && isFresh) return
     if (!this.onTheirWay.has(key) && !this.asked.has(key)) void this.load([key])
   }
 
@@ -40,6 +49,7 @@ export class LookUp {
     const missing = [...this.asked].flatMap(([key, isAnswered]) => (!isAnswered || isMissing(key) ? key : []))
     this.asked.clear()
     void this.load(missing)
+    this.connections.value++
   }
 
   private open(): Batch {

@@ -6,9 +6,17 @@ export class Pushed {
   count = 0
   /** The running number of each record's latest push. */
   private readonly latest = new Map<string, number>()
+  /** That of the latest push with only a part of its record. */
+  private latestPart = 0
 
-  note(key: string): void {
+  note(key: string, isWhole = true): void {
     this.latest.set(key, ++this.count)
+    if (!isWhole) this.latestPart = this.count
+  }
+
+  /** An answer from before such a push is as old as the record that it changed: it must be asked for again. */
+  isPartPushedSince(since: number): boolean {
+    return this.latestPart > since
   }
 
   isPushedSince(since: number, key: string): boolean {

@@ -66,8 +66,9 @@ function scrubMember(owner: Record<string, unknown>, name: string, parent: strin
   if (name === 'message' && owner.type === 'CASE_LOG') return value
   if (hidden.has(name) || /token$/i.test(name)) return SCRUBBED
   if (mixed.has(name)) return scrubMixed(value)
-  if (Array.isArray(value) && /^(readonlyI|i)dentifiers$/.test(name))
-    return value.map(() => ({ label: SCRUBBED, value: SCRUBBED }))
+  // A message tells which of them were changed, from what and to what.
+  const holdsIdentifiers = /^(readonlyI|i)dentifiers$/.test(name) || parent === 'changes'
+  if (Array.isArray(value) && holdsIdentifiers) return value.map(() => ({ label: SCRUBBED, value: SCRUBBED }))
   if (typeof value !== 'string') return scrub(value, name)
   const isFileName = name === 'name' && ('mime' in owner || 'file_uid' in owner || parent === 'filters')
   return isFileName || value.startsWith('data:') ? SCRUBBED : scrubLinks(value)

@@ -188,7 +188,7 @@ export const _cases = rootMixin<CasesStore>()({
       // A case that is not known yet has no place in the store.
       if (!key) return Cases([]).get('', true)
       const record = Cases(this.casesStore).get(key, true)
-      if (!record.subject) caseLookUp(this).want(key)
+      caseLookUp(this).want(key, !!record.subject)
       return record
     } as CasesStore['knownCase'],
 

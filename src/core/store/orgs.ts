@@ -6,6 +6,7 @@ import type { OrgForm, OrgLevelChange, OrgPushes, OrgRecord, OrgTeamsQuery } fro
 import type { KnownOrg } from '../records/orgs'
 import { approvesAddress, KnownOrgs } from '../records/orgs'
 import { refuseWithout } from '../refusal'
+import { Pushed } from '../pushed'
 import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
 import type { OrgPatientsStore } from './org-patients'
@@ -83,6 +84,20 @@ interface OrgRecordsStore extends PushHandlers<MembershipPushes> {
 /** Organisations with their members, news, teams and patients. */
 export interface OrgsStore extends OrgRecordsStore, OrgPostsStore, OrgPatientsStore {}
 
+const pushed = perRoot(
+  () => new Pushed(),
+  (root) => root.knownOrgStore,
+)
+
+/** Stores whole organisations that were asked for when there had been `since` pushes. */
+function storeAnswer(root: Root, orgs: OrgRecord[], since: number) {
+  const isCurrent = ({ org_uid }: OrgRecord) => !pushed(root).isPushedSince(since, org_uid)
+  storeOrgs(
+    root,
+    orgs.filter(isCurrent).map((org) => root.orgMutate(org)),
+  )
+}
+
 function storeOrgs(root: Root, orgs: OrgRecord[]) {
   const stored = KnownOrgs(root.knownOrgStore).upsert(orgs, 'COMPARE')
   for (const org of stored) countUnreadPosts(root, org)
@@ -91,9 +106,10 @@ function storeOrgs(root: Root, orgs: OrgRecord[]) {
 const lookUp = perRoot(
   (root) =>
     new LookUp(async (uids) => {
+      const since = pushed(root).count
       const { data, error } = await root.wsApi('org-get', { org_uid: uids })
       if (!data) return console.warn('Organisations could not be loaded:', error)
-      root['on-org-push'](data)
+      storeAnswer(root, [data].flat(), since)
       for (const uid of uids) {
         const org = KnownOrgs(root.knownOrgStore).get(uid)
         if (org?._loadState === 'LOAD') org._loadState = 'NOT_FOUND'
@@ -157,7 +173,7 @@ export const _orgs = rootMixin<OrgRecordsStore>()({
     knownOrg(org_uid, force) {
       const org = KnownOrgs(this.knownOrgStore).get(org_uid, true)
       if (force) void this.getKnownOrgs([org_uid])
-      else if (org._loadState === 'LOAD') lookUp(this).want(org_uid)
+      else lookUp(this).want(org_uid, org._loadState !== 'LOAD')
       return org
     },
 
@@ -166,14 +182,17 @@ export const _orgs = rootMixin<OrgRecordsStore>()({
     },
 
     async getMyOrgs() {
+      const pushes = pushed(this)
+      const since = pushes.count
       const { data, error } = await this.wsApi('my-orgs')
       if (!data) return console.warn('The organisations could not be loaded:', error)
       const mine = new Set(data.map((org) => org.org_uid))
       const left = this.myOrgs.map((org) => org.org_uid).filter((uid) => !mine.has(uid))
-      this['on-org-push'](data)
+      storeAnswer(this, data, since)
       this.wsCompleted('my-orgs')
       // What the user was removed from while the connection was away.
       await this.getKnownOrgs(left)
+      if (pushes.isPartPushedSince(since)) await this.getMyOrgs()
     },
 
     getOrgTeams(org_uid, params) {
@@ -281,6 +300,7 @@ export const _orgs = rootMixin<OrgRecordsStore>()({
         this,
         [orgs].flat().map((org) => this.orgMutate(org)),
       )
+      for (const { org_uid } of [orgs].flat()) pushed(this).note(org_uid)
     },
 
     'on-org-user-context-push'(changes) {
@@ -288,6 +308,7 @@ export const _orgs = rootMixin<OrgRecordsStore>()({
       // A push may say more about the user than the stored members do.
       const known = level === 'FOLLOWER' ? (ownMember(this, members)?.level ?? null) : level
       storeOrgs(this, [this.orgMutate({ level: known, isFollower, ...changes })])
+      pushed(this).note(changes.org_uid, false)
     },
   },
 })

@@ -4,6 +4,7 @@ import type { DataOf, Envelope, PushHandlers, ReplyOf } from '../protocol'
 import type { TeamPushes, TeamRecord } from '../protocol/teams'
 import type { KnownTeam, TeamLabelList, TeamNotifications } from '../records/teams'
 import { KnownTeams, TeamLabels } from '../records/teams'
+import { Pushed } from '../pushed'
 import { rootMixin } from '../root-mixin'
 import type { TeamCasesStore } from './team-cases'
 import { _teamCases } from './team-cases'
@@ -57,14 +58,24 @@ export interface TeamsStore extends TeamRecordsStore, TeamLevelsStore, TeamCases
 const activeLevels = ['ADMIN', 'MEMBER']
 const memberLevels = [...activeLevels, 'ADMIN_INACTIVE', 'MEMBER_INACTIVE']
 
+const pushed = perRoot(
+  () => new Pushed(),
+  (root) => root.knownTeamsStore,
+)
+
 const teamLookUp = perRoot(
   (root) =>
     new LookUp(async (uids) => {
+      const pushes = pushed(root)
+      const since = pushes.count
       const { data, error } = await root.wsApi('get-team-objs', uids)
       if (!data) return console.warn('Teams could not be loaded:', error)
       const known = KnownTeams(root.knownTeamsStore)
       // Of the user's own teams this answer says less than the list that they came with.
-      const others = data.filter(({ team_uid }) => !root._teamIsMember(known.get(team_uid, true)))
+      const others = data.filter(
+        ({ team_uid }) =>
+          !root._teamIsMember(known.get(team_uid, true)) && !pushes.isPushedSince(since, team_uid),
+      )
       root.pushTeam(others)
       for (const uid of uids) {
         const team = known.get(uid)
@@ -111,7 +122,7 @@ export const _teams = rootMixin<TeamRecordsStore>()({
       const team = KnownTeams(this.knownTeamsStore).get(team_uid, true)
       if (this._teamIsMember(team)) return team
       if (force) void this.getKnownTeams([team_uid])
-      else if (!team.name) teamLookUp(this).want(team_uid)
+      else teamLookUp(this).want(team_uid, !!team.name)
       return team
     },
 
@@ -161,14 +172,17 @@ export const _teams = rootMixin<TeamRecordsStore>()({
 
     async getMyTeams() {
       const before = this.myTeams
+      const pushes = pushed(this)
+      const since = pushes.count
       const { data, error } = await this.wsApi('my-teams')
       if (!data) return console.warn('The teams could not be loaded:', error)
-      this.pushTeam(data)
       // A team that the answer lacks has removed the user while the connection was away.
       const mine = new Set(data.map((team) => team.team_uid))
       const left = before.filter((team) => !mine.has(team.team_uid))
-      this.pushTeam(left.map(({ team_uid }) => ({ team_uid, members: [] })))
+      const answer: TeamRecord[] = [...data, ...left.map(({ team_uid }) => ({ team_uid, members: [] }))]
+      this.pushTeam(answer.filter(({ team_uid }) => !pushes.isPushedSince(since, team_uid)))
       this.wsCompleted('my-teams')
+      if (pushes.isPartPushedSince(since)) await this.getMyTeams()
     },
 
     async getTeamLabels() {
@@ -216,10 +230,12 @@ export const _teams = rootMixin<TeamRecordsStore>()({
 
     'on-team-push'(teams) {
       this.pushTeam(teams)
+      for (const { team_uid } of [teams].flat()) pushed(this).note(team_uid)
     },
 
     'on-team-user-context-push'(team) {
       this.pushTeam(team)
+      pushed(this).note(team.team_uid, false)
     },
 
     'on-team-labels-update'(labels) {

@@ -262,7 +262,11 @@ export const _user = rootMixin<OwnUserStore>()({
     async syncUserObj() {
       const { token } = this.userObjStore
       const loading = profileLoads(this)
-      if (!loading.has(token)) loading.set(token, loadProfile(this).finally(() => loading.delete(token)))
+      if (!loading.has(token))
+        loading.set(
+          token,
+          loadProfile(this).finally(() => loading.delete(token)),
+        )
       await loading.get(token)
     },
 

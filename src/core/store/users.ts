@@ -177,7 +177,7 @@ export const _users = rootMixin<UsersStore>()({
     knownUser(uid) {
       if (!isUid(uid)) return {} as KnownUser
       const user = KnownUsers(this.knownUserStore).get(uid, true)
-      if (!user.first_name) userLookUp(this).want(uid)
+      userLookUp(this).want(uid, !!user.first_name)
       return user
     },
 
