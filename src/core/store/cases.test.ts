@@ -58,6 +58,22 @@ describe('looking cases up', () => {
     expect(sentData('get-case-objs')[1]).toEqual({ case_keys: ['pharmacy:9'] })
   })
 
+  it('asks anew after a reconnection for what is on the screen, with one request', async () => {
+    const { root, sentData, push, answers } = setUp()
+    root.trigger('connected')
+    push('case-push', [caseOf('icu:1'), caseOf('icu:2'), caseOf('icu:3')])
+    const shown: unknown[][] = []
+    watchEffect(() => shown.push(root.knownCase(['icu:1', 'icu:2']).map((record) => record.state)))
+    await vi.advanceTimersByTimeAsync(1000)
+    expect(sentData('get-case-objs')).toEqual([])
+
+    answers['get-case-objs'] = { data: [caseOf('icu:1', { state: 'CLOSED' }), caseOf('icu:2')] }
+    root.trigger('connected')
+    await vi.advanceTimersByTimeAsync(1000)
+    expect(sentData('get-case-objs')).toEqual([{ case_keys: ['icu:1', 'icu:2'] }])
+    expect(shown.at(-1)).toEqual(['CLOSED', 'OPEN'])
+  })
+
   it('leaves to a list on its way what that will bring', async () => {
     const { ask, answer } = byHand()
     const { root, sentData } = setUp({ 'get-case-objs': ask })

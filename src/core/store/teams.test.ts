@@ -87,6 +87,24 @@ describe('team records', () => {
     expect(root._teamIsMember(root.knownTeam('respiratory'))).toBe(false)
   })
 
+  it('keeps what was pushed while an older answer was on its way', async () => {
+    const renamed = { ...team('ward', { amelia: 'ADMIN' }), name: 'Ward 7B' }
+    let isMuted = false
+    const { root, push } = setUp({
+      'my-teams': () => {
+        const icu = team('icu', { amelia: 'MEMBER' })
+        icu.members![0]!.mute = isMuted
+        isMuted = true
+        push('team-push', renamed)
+        if (!icu.members![0]!.mute) push('team-user-context-push', { team_uid: 'icu', myMute: true })
+        return { data: [icu, team('ward', { amelia: 'MEMBER' })] }
+      },
+    })
+    await root.getMyTeams()
+    expect(root.knownTeam('icu')).toMatchObject({ name: 'ICU', myMute: true })
+    expect(root.knownTeam('ward')).toMatchObject({ name: 'Ward 7B', myLevel: 'ADMIN' })
+  })
+
   it('keeps what was last said about the user, whatever older members say', () => {
     const { root, push } = setUp()
     push('team-push', team('icu', { amelia: 'MEMBER' }))
