@@ -1,10 +1,9 @@
 import type { Root } from '@/core/root'
 import { processHtmlTags } from '@/core/text'
+import { levelLabel } from './level-label'
 import { warning } from './prompt-markup'
 
-const roles = { ADMIN: 'Admin', MEMBER: 'Member' }
-
-export type Role = keyof typeof roles
+export type Role = 'ADMIN' | 'MEMBER'
 
 interface RoleChange {
   member: { user_uid: string; level: string }
@@ -19,6 +18,7 @@ interface RoleChange {
 /** Asks before somebody comes to run a team or an organisation, or no longer does. One admin has to remain. */
 export function requestChangeRole(root: Root, { member, role, what, admins, change }: RoleChange): void {
   if (member.level === role) return
+  const label = levelLabel(role)
   const isMe = member.user_uid === root.userObj.user_uid
   const isSteppingDown = isMe && member.level === 'ADMIN'
   if (isSteppingDown && admins === 1) {
@@ -29,7 +29,7 @@ export function requestChangeRole(root: Root, { member, role, what, admins, chan
     return
   }
   const whose = isMe ? 'your' : `${processHtmlTags(root.knownUser(member.user_uid).fullName)}'s`
-  const question = `Are you sure you want to change <strong>${whose}</strong> role to <strong>${roles[role]}</strong>?`
+  const question = `Are you sure you want to change <strong>${whose}</strong> role to <strong>${label}</strong>?`
   const loss = isSteppingDown ? `<br>${warning(`You will no longer be able to manage the ${what}`)}` : ''
-  root.$prompt.yesNo(`Change role to ${roles[role]}?`, question + loss).yes(change)
+  root.$prompt.yesNo(`Change role to ${label}?`, question + loss).yes(change)
 }

@@ -1,3 +1,4 @@
+import type { PhoneValue } from './identifiers'
 import { Upsertable } from './upsertable'
 
 export type LoadState = 'LOAD' | 'OK' | 'NOT_FOUND'
@@ -21,6 +22,15 @@ export interface PlaceLabel {
   postcode?: string
   state?: string
   country_code?: string
+}
+
+export interface TransientPerson {
+  type: 'CUSTOM_RECIPIENT'
+  title_name: string
+  first_name: string
+  last_name: string
+  email: string | null
+  mobile_phone_obj: PhoneValue
 }
 
 export interface KnownUser {
@@ -48,6 +58,8 @@ export interface KnownUser {
   flags: string[]
   /** Not in the network: the server does not know this uid. */
   _transient?: boolean
+  /** How somebody outside the network was entered; only this client knows them. */
+  transient?: TransientPerson
 }
 
 export const joinNames = (...names: (string | null | undefined)[]): string => names.filter(Boolean).join(' ')
