@@ -63,6 +63,14 @@ export interface RefusedIdentifier {
   message?: string
 }
 
+/** The same from a refusal: several requests name the identifiers, each in a place of its own. */
+export function refusedIdentifiers(reply: unknown): RefusedIdentifier[] {
+  const { errors, body } = (reply ?? {}) as { errors?: unknown; body?: { errors?: unknown } }
+  const given = errors ?? body?.errors ?? reply
+  const list = (given as { idsErrors?: unknown } | undefined)?.idsErrors ?? given
+  return Array.isArray(list) ? list : []
+}
+
 function phoneError({ value }: Identifier, { parse, mobile }: PhoneCheck): string | undefined {
   const { code, number } = partsOf(value) ?? {}
   if (!code) return 'Country Code required'

@@ -16,7 +16,11 @@ export const teamsRoutes: RouteRecordRaw[] = [
   section('/people', 'Team-People'),
   section('/files', 'Team-Files'),
   section('/cases', 'Team-Cases'),
-  blankPage('/teams/:team_uid/case/:case_id', 'Team-Case'),
+  {
+    path: '/teams/:team_uid/case/:case_id',
+    name: 'Team-Case',
+    component: () => import('@/cases/TeamCaseThread.vue'),
+  },
   blankPage('/teams/:team_uid/case/:case_id/files', 'Team-Case-Files'),
   blankPage('/teams/:team_uid/patient/:patient_uid', 'Team-Shared-Patient'),
   section('/preferences', 'Team-Preferences'),

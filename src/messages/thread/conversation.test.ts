@@ -3,7 +3,8 @@ import type { ChatGroup, ChatMember } from '@/core/records/messages'
 import { ChatThreadGroups } from '@/core/records/messages'
 import type { KnownUser } from '@/core/records/people'
 import type { Root } from '@/core/root'
-import { awayUser, chatDisabledOverlayMessage, titleState } from './conversation'
+import { chatDisabledOverlayMessage } from '@/threads/members'
+import { awayUser, titleState } from './conversation'
 
 const people: Record<string, Partial<KnownUser>> = {
   anna: { first_name: 'Anna', fullName: 'Anna Berg', online: true },

@@ -1,7 +1,8 @@
-import { computed, toRaw } from 'vue'
+import { computed } from 'vue'
 import type { ChatGroup, ChatMember } from '@/core/records/messages'
 import type { KnownUser } from '@/core/records/people'
 import type { Root } from '@/core/root'
+import { allGone, memberOf, othersIn } from '@/threads/members'
 
 /** What a conversation tells about itself and its people, as plain text unless it says otherwise. */
 
@@ -19,17 +20,8 @@ export interface AwayUser {
   text: string
 }
 
-const allGone = 'No remaining users are in this group'
-
-/** A group has hundreds of members, and every message brings them anew: they are read without being followed. */
-const membersOf = (group: ChatGroup) => toRaw(group.members)
-const othersIn = (group: ChatGroup) => toRaw(group._members)
-
 const userTokens = (members: ChatMember[]) =>
   members.map(({ user_uid }) => `{user_uid:${user_uid}}`).join(', ')
-
-export const memberOf = (group: ChatGroup, user_uid?: string) =>
-  membersOf(group).find((member) => member.user_uid === user_uid)
 
 /** The other members. The list stays the same for as long as they do. */
 export function useOthers(root: Root, group: () => ChatGroup) {
@@ -59,28 +51,6 @@ export function titleState(group: ChatGroup, others: KnownUser[]): TitleState {
     meta: title,
     placeholder: `Start typing...${group.multi ? ' use @ to mention' : ''}`,
   }
-}
-
-/** Why nothing can be written, if so. */
-export function chatDisabledOverlayMessage(
-  root: Root,
-  group: ChatGroup & { removed?: boolean },
-): string | null {
-  const { multi, removed, _myRemoved, _locked } = group
-  const [member] = othersIn(group)
-  if (multi && !member) return removed || _myRemoved ? allGone : null
-  if (multi) return _myRemoved ? 'You have been removed from this chat' : null
-
-  const me = memberOf(group, root.userObj.user_uid)
-  const other = member && root.knownUser(member.user_uid)
-  if (other?.deactivated && !me?.locked) return `${other.first_name || 'Other User'} is deactivated`
-  if (!_locked) return null
-  const others = membersOf(group).filter(({ locked, user_uid }) => locked && user_uid !== me?.user_uid)
-  const names = [
-    ...(me?.locked ? ['You'] : []),
-    ...others.map(({ user_uid }) => root.knownUser(user_uid).first_name),
-  ]
-  return `${names.join(' and ')} ${me?.locked || names.length === 2 ? 'have' : 'has'} locked this chat`
 }
 
 /** The invitation that the user has not answered yet, as message text. */

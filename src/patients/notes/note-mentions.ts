@@ -3,6 +3,7 @@ import { unique } from '@/core/list'
 import type { PatientObj } from '@/core/records/patients'
 import { useRoot } from '@/core/root'
 import { processHtmlTags } from '@/core/text'
+import { mentionedUids } from '@/threads/composer/mentions'
 
 const worksWith = [
   'chat_message',
@@ -13,15 +14,6 @@ const worksWith = [
   'team_invite',
   'org_invite',
 ]
-
-/** Whom a note mentions, alone or among a group. */
-export const mentionedUids = (text: string): string[] =>
-  unique([
-    ...[...text.matchAll(/\{@user_uid:([0-9a-f-]{36}):/g)].map(([, uid]) => uid!),
-    ...[...text.matchAll(/\{@(?:all|online):\d+:([0-9a-f,-]*):/g)].flatMap(([, uids]) =>
-      uids!.split(',').filter(Boolean),
-    ),
-  ])
 
 /** Who can be mentioned in a patient's notes, and the question before somebody new sees the card. */
 export function useNoteMentions(patient: () => PatientObj) {

@@ -1,3 +1,4 @@
+import { unique } from '@/core/list'
 import type { KnownUser } from '@/core/records/people'
 
 /** Everybody of the pool, or those of them who are online. */
@@ -45,3 +46,12 @@ export function strUpdateGroupMentions(text: string, pool: KnownUser[] | null): 
     mentionToken(groups.find(({ fullName }) => fullName === kind)!),
   )
 }
+
+/** Whom a text mentions, alone or among a group. */
+export const mentionedUids = (text: string): string[] =>
+  unique([
+    ...[...text.matchAll(/\{@user_uid:([0-9a-f-]{36}):/g)].map(([, uid]) => uid!),
+    ...[...text.matchAll(/\{@(?:all|online):\d+:([0-9a-f,-]*):/g)].flatMap(([, uids]) =>
+      uids!.split(',').filter(Boolean),
+    ),
+  ])

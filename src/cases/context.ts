@@ -1,0 +1,67 @@
+import { computed, getCurrentInstance, ref } from 'vue'
+import { useRoute } from 'vue-router'
+import type { CaseRecord } from '@/core/records/cases'
+import type { MainRoot } from '@/core/root'
+import { useRoot } from '@/core/root'
+import type { CaseThread } from '@/core/store/chat-lists'
+
+/** The screens in which a case can stand. */
+export const CTX_SENT = 1
+export const CTX_INBOX = 2
+export const CTX_TEAM = 3
+
+/** A conversation may be about several cases, one for each team: that of the team which works on it stands for all. */
+export const caseOfThread = ({ cases, _caseObjMissingTeams }: CaseThread): CaseRecord | undefined =>
+  cases.find(({ claimed_by }) => claimed_by) ?? cases[0] ?? _caseObjMissingTeams
+
+const keyOf = (team_uid: unknown, case_id: unknown) => (team_uid && case_id ? `${team_uid}:${case_id}` : null)
+
+/** The case that the address names: by its conversation for its creator, by its number for the members of a team. */
+export function useCaseContext() {
+  const root = useRoot<MainRoot>()
+  const self = getCurrentInstance()!.proxy!
+  const { path, params } = useRoute()
+  const isSent = !!params.group_uid
+  const inTeam = isSent ? null : keyOf(params.team_uid, params.case_id)
+
+  const caseCtxType = isSent
+    ? CTX_SENT
+    : inTeam && path.startsWith('/teams')
+      ? CTX_TEAM
+      : inTeam && path.startsWith('/cases/team')
+        ? CTX_INBOX
+        : undefined
+
+  const caseThread = computed(() => {
+    const threads = isSent ? root.caseThreads : root.teamCaseThreads
+    return threads.find(({ group_uid }) => group_uid === groupUid.value)
+  })
+  const caseObj = computed(() => {
+    if (!isSent) return root.knownCase(inTeam)
+    return caseThread.value && caseOfThread(caseThread.value)
+  })
+  const groupUid = computed((): string | null =>
+    isSent ? String(params.group_uid) : root.knownCase(inTeam).group_uid,
+  )
+  const teamUid = computed(() => (isSent ? caseObj.value?.team_uid : String(params.team_uid)) ?? null)
+  const caseId = computed(() => (isSent ? caseObj.value?.case_id : Number(params.case_id)) ?? null)
+  const teamCaseKey = computed(() => keyOf(teamUid.value, caseId.value))
+  const teamObj = computed(() => root.knownTeam(teamUid.value))
+
+  /** The server has no such conversation for the user. */
+  const isThreadMissing = ref(false)
+  async function fetchThread() {
+    if (caseThread.value) return
+    const { error } = await root.getMyCaseGroups({ group_uid: String(params.group_uid) })
+    isThreadMissing.value = !error && !caseThread.value
+  }
+  if (isSent) {
+    void fetchThread()
+    root.when(self, 'connected', fetchThread)
+  }
+  const loadState = computed(
+    () => caseObj.value?._loadState ?? (isThreadMissing.value ? 'NOT_FOUND' : 'LOAD'),
+  )
+
+  return { caseCtxType, groupUid, caseId, teamUid, teamCaseKey, caseObj, caseThread, teamObj, loadState }
+}

@@ -1,0 +1,59 @@
+import { computed, ref, watch } from 'vue'
+import { unique } from '@/core/list'
+import type { Actionable, CaseRecord } from '@/core/records/cases'
+import type { ThreadMessage } from '@/core/records/messages'
+import type { MainRoot } from '@/core/root'
+import { useRoot } from '@/core/root'
+import { mentionedUids } from '@/threads/composer/mentions'
+
+const mentionOf = ({ actionables }: CaseRecord, uid?: string): Actionable | undefined =>
+  actionables.find(({ label, active, user_uid }) => active && label === 'CASE_MENTION' && user_uid === uid)
+
+/** Who can be mentioned in the conversation about a case, and what a mention leaves on their list. */
+export function useCaseMentions(caseObj: () => CaseRecord, isChatInView: () => boolean) {
+  const root = useRoot<MainRoot>()
+  const me = () => root.userObj.user_uid!
+  const { team_uid, case_id } = caseObj()
+
+  const withAccess = ref<string[]>([])
+  async function loadPeople() {
+    const { data, error } = await root.teamCaseUsersWithAccess(team_uid!, case_id!)
+    if (error) console.warn('Who has access to the case could not be loaded:', error)
+    withAccess.value = data ?? []
+  }
+  const mentionsPool = computed(() =>
+    unique([caseObj().user_uid!, ...withAccess.value])
+      .filter((uid) => uid !== me())
+      .map((uid) => root.knownUser(uid)),
+  )
+
+  async function change(command: Promise<{ error?: string }>) {
+    const { error } = await command
+    if (error) console.warn('A mention could not be noted:', error)
+  }
+  const withdraw = (mention: Actionable) =>
+    change(root.teamCaseEditActionable(team_uid!, case_id!, { ...mention, active: false }))
+
+  /** Whoever brought the case or works on it follows it anyway. */
+  async function noteMentions(message: ThreadMessage | undefined, text: string) {
+    const { user_uid: creator, claimed_by } = caseObj()
+    for (const user_uid of mentionedUids(text)) {
+      const earlier = mentionOf(caseObj(), user_uid)
+      if (earlier) await withdraw(earlier)
+      if (!message || user_uid === creator || user_uid === claimed_by) continue
+      const meta = { msg_id: message.msg_id }
+      await change(
+        root.teamCaseCreateActionable(team_uid!, case_id!, { user_uid, label: 'CASE_MENTION', meta }),
+      )
+    }
+  }
+
+  /** Once the user has seen the conversation, nobody waits for them any more. */
+  watch(
+    () => (root.browserFocus && root.wsConnected && isChatInView() ? mentionOf(caseObj(), me()) : undefined),
+    (mention) => mention && withdraw(mention),
+    { immediate: true },
+  )
+
+  return { mentionsPool, loadPeople, noteMentions }
+}
