@@ -1,0 +1,124 @@
+import type { Page } from '@playwright/test'
+import { claim, pushCases } from '../sandbox/case-records'
+import { personUid } from '../sandbox/people'
+import { uidOf } from '../sandbox/uid'
+import type { World } from '../sandbox/world'
+import { expect, rootOf, test } from './fixtures'
+
+const icu = uidOf('team:icu-outreach')
+const respiratory = uidOf('team:respiratory')
+
+const caseOf = (world: World, subject: string) =>
+  [...world.cases.values()].find((one) => one.subject.startsWith(subject))!
+const inTeam = (team_uid: string, case_id: number) => `/teams/${team_uid}/case/${case_id}`
+
+const details = (page: Page) => page.getByTestId('action:case-details:toggle')
+const unfold = (page: Page) => details(page).getByRole('button', { name: 'Details of the case' }).click()
+const composer = (page: Page) => page.locator('.at-bottom').getByRole('textbox')
+
+async function write(page: Page, text: string) {
+  await composer(page).fill(text)
+  await composer(page).press('Enter')
+}
+
+test('a case is claimed, talked through, closed with a note and reopened', async ({ openAs, sandbox }) => {
+  const one = caseOf(sandbox.world, 'Bed 12: hypercapnic')
+  const amelia = await openAs('amelia', inTeam(icu, one.case_id))
+  const priya = await openAs('priya', `/cases/${one.group_uid}`)
+  const header = priya.getByTestId('back-header')
+  await expect(header).toContainText('Pending')
+
+  sandbox.faults.rule({ name: 'team-claim-case', times: 1, error: 'Not now' })
+  await amelia.getByTestId('action:claim-case').click()
+  await expect(amelia.getByText('Not now')).toBeVisible()
+  await amelia.getByTestId('action:claim-case').click()
+  await expect(header).toContainText('ICU0118')
+
+  await write(amelia, 'On my way up.')
+  await expect(priya.getByTestId('thread')).toContainText('On my way up.')
+  await write(priya, 'He is on the ward now.')
+  await expect(amelia.getByTestId('thread')).toContainText('He is on the ward now.')
+
+  await amelia.getByTestId('action:close-case').click()
+  const dialog = amelia.getByTestId('close-case')
+  await dialog.getByTestId('action:generate-summary').click()
+  await expect(dialog.getByText('AI-generated summary.')).toBeVisible()
+  await dialog.getByTestId('input:closing-note').fill('NIV started, pH 7.34 after an hour.')
+  await dialog.getByTestId('action:confirm-close').click()
+  await expect(priya.getByText('This case has been closed').first()).toBeVisible()
+  await expect(priya.getByTestId('thread')).toContainText('Closing Notes')
+  expect(one.past.closing_notes).toBe('NIV started, pH 7.34 after an hour.')
+
+  await amelia.getByTestId('action:reopen-case').click()
+  await amelia.getByRole('alertdialog').getByRole('button', { name: 'Yes' }).click()
+  await expect(composer(priya)).toBeEnabled()
+  await expect(amelia.getByTestId('action:close-case')).toBeVisible()
+})
+
+test('whoever claims a case a moment too late is told who has it', async ({ openAs, sandbox }) => {
+  const one = caseOf(sandbox.world, 'Bed 12: hypercapnic')
+  const amelia = await openAs('amelia', inTeam(icu, one.case_id))
+  await expect(amelia.getByTestId('action:claim-case')).toBeVisible()
+  claim(sandbox.world, one, personUid('dmitri'))
+  await amelia.getByTestId('action:claim-case').click()
+  await expect(amelia.getByText(/^Dmitri \S+ has claimed this case$/)).toBeVisible()
+  expect(one.claimed_by).toBe(personUid('dmitri'))
+
+  pushCases(sandbox.world, one.group_uid)
+  await amelia.getByTestId('action:claim-case').and(amelia.locator('.line')).click()
+  await expect(amelia.getByRole('alertdialog')).toContainText('Are you sure you want to take ownership?')
+})
+
+test('nothing of a case is left when another team’s case with the same number opens', async ({
+  openAs,
+  sandbox,
+}) => {
+  const { world } = sandbox
+  const phone = (number: string) => [{ label: 'Mobile', type: 'phone', value: { code: 'AU', number } }]
+  const sameNumber = ({ case_id }: { case_id: number }) => world.cases.get(`${respiratory}:${case_id}`)
+  const first = [...world.cases.values()].find((one) => one.team_uid === icu && sameNumber(one))!
+  const second = sameNumber(first)!
+  Object.assign(first, { identifiers: phone('0491570156'), state: 'OPEN' })
+  Object.assign(second, { identifiers: phone('0491570157'), state: 'OPEN', claimed_by: personUid('amelia') })
+
+  const amelia = await openAs('amelia', inTeam(icu, first.case_id))
+  await details(amelia).getByRole('button', { name: 'Mobile' }).click()
+  await expect(details(amelia)).toContainText('0491570156')
+  await composer(amelia).fill('For the first patient')
+
+  const root = await rootOf(amelia)
+  await root.evaluate((store, path) => store.$router.push(path), inTeam(respiratory, second.case_id))
+  await expect(details(amelia)).toContainText(second.subject)
+  await expect(details(amelia)).toContainText('•••••••157')
+  await expect(composer(amelia)).toHaveText('')
+})
+
+test('the creator answers what a team asks for, while the team edits', async ({ openAs, sandbox }) => {
+  const one = caseOf(sandbox.world, 'Bed 12: hypercapnic')
+  one.case_type = 'GUEST_INBOUND'
+  one.identifiers = [
+    { uid: 'mrn', label: 'MRN', type: 'text', value: '' },
+    { uid: 'bed', label: 'Bed', type: 'text', value: '7B 12' },
+  ]
+  claim(sandbox.world, one, personUid('amelia'))
+  const amelia = await openAs('amelia', inTeam(icu, one.case_id))
+  const priya = await openAs('priya', `/cases/${one.group_uid}`)
+
+  await unfold(amelia)
+  await amelia.getByTestId('action:manage-identifiers').click()
+  const manager = amelia.getByTestId('identifiers-manager')
+  await manager.getByTestId('identifier|MRN').getByTestId('action:select').check()
+  await manager.getByTestId('action:ask').click()
+
+  const form = priya.getByTestId('identifiers-form')
+  await form.getByTestId('identifier|MRN').getByRole('textbox').fill('7741902')
+  await manager.getByTestId('identifier|Bed').getByTestId('input:text').fill('ICU 3')
+  await form.getByRole('button', { name: /save|submit/i }).click()
+  await expect(form).toHaveCount(0)
+
+  await expect(manager.getByTestId('identifier|MRN').getByTestId('input:text')).toHaveValue('7741902')
+  await manager.getByTestId('action:done').click()
+  await expect(manager).toHaveCount(0)
+  await expect(details(amelia)).toContainText('ICU 3')
+  expect(one.identifiers.map(({ value }) => value)).toEqual(['7741902', 'ICU 3'])
+})
