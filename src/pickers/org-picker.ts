@@ -41,6 +41,7 @@ export function orgKind(
     query: isOwnOnly
       ? undefined
       : ({ searchText }) => ({ searchText: searchText ?? '', only: 'orgs', exclude }),
+    isClosed: isOwnOnly,
     isPaged: true,
     trustsSearch: true,
     suggested: () =>

@@ -1,5 +1,5 @@
 import type { Component } from 'vue'
-import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { computed, markRaw, reactive, ref, shallowRef, watch } from 'vue'
 import { unique, wordSearch } from '@/core/list'
 import type { Envelope } from '@/core/protocol'
 import type { FoundEntity, NetworkQuery } from '@/core/protocol/lookups'
@@ -59,8 +59,10 @@ export interface PickerKind<T extends object> {
   isPaged?: boolean
   /** The server may find by more than the name. */
   trustsSearch?: boolean
-  /** What the caller suggests. */
+  /** What is listed before the server's suggestions. */
   suggested?(): string[]
+  /** The server suggests nothing. */
+  isClosed?: boolean
   isSuggested?(record: T): boolean
   isListed?(record: T): boolean
   sorted?(records: T[], search: { isSearch: boolean; hasText: boolean }): T[]
@@ -120,7 +122,7 @@ export function usePicker<T extends object, Value extends Picked>(
   const suggested = shallowRef<string[]>([])
   const isReady = ref(false)
   async function loadSuggestions() {
-    if (props.interactions?.length && kind.query && !props.customSearchHandler) {
+    if (props.interactions?.length && !kind.isClosed && !props.customSearchHandler) {
       const { data, error } = await root.suggestedEntities(kind.entity, props.interactions)
       if (error) console.warn('Nothing can be suggested:', error)
       suggested.value = uidsOf(data).filter(
@@ -238,7 +240,7 @@ export function usePicker<T extends object, Value extends Picked>(
 
   return reactive({
     ...choice,
-    kind,
+    kind: markRaw(kind),
     fields,
     searchFor: (criteria: SearchCriteria) => (fields.value = criteria),
     isSearch,

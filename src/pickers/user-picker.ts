@@ -19,8 +19,8 @@ export interface UserPickerProps<Value extends Picked = Picked> extends PickerPr
   extProvidedUsers?: KnownUser[]
   /** Uids of people who are listed, but cannot be picked. */
   inactiveUsers?: string[]
-  /** Only filters whom the picker knows already. */
-  localOnly?: boolean
+  /** Otherwise only those are filtered whom the picker knows already. */
+  searchNetwork?: boolean
 }
 
 /** People, in a picker. */
@@ -49,7 +49,7 @@ export function useUserKind(props: UserPickerProps): PickerKind<KnownUser> {
     nameOf: (user) => user.fullName,
     row: UserResultItem,
     rowProps: ({ user_uid }) => ({ uid: user_uid }),
-    query: props.localOnly
+    query: !props.searchNetwork
       ? undefined
       : ({ searchText, specialty, profession, org_uid }) => ({
           only: 'users',
