@@ -64,8 +64,10 @@ export const _patientCare = rootMixin<PatientCareStore>()({
       return this.wsApi('create-patient', patient)
     },
 
-    updatePatient(patient_uid, patientObj) {
-      return this.wsApi('update-patient', { patient_uid, patientObj })
+    async updatePatient(patient_uid, patientObj) {
+      const reply = await this.wsApi('update-patient', { patient_uid, patientObj })
+      // The card has what was sent already.
+      return reply.error === 'Nothing to update' ? {} : reply
     },
 
     patientChangeOrg(patient_uid, { org_uid, org_available }) {

@@ -80,7 +80,7 @@ export function isComplete(
 }
 
 /** The rows that say something, as text: other systems print them. */
-export const writtenIdentifiers = (identifiers: Identifier[]): Identifier[] =>
+const writtenIdentifiers = (identifiers: Identifier[]): Identifier[] =>
   identifiers
     .filter(({ label }) => !isBlank(label))
     .map((one) => ({
@@ -88,3 +88,9 @@ export const writtenIdentifiers = (identifiers: Identifier[]): Identifier[] =>
       label: withoutTags(String(one.label)),
       value: typeof one.value === 'string' || !one.value ? withoutTags(one.value ?? '') : one.value,
     }))
+
+/** The form as the server takes it. */
+export const toRecord = (form: PatientForm): Partial<PatientObj> => ({
+  ...(form as Partial<PatientObj>),
+  identifiers: writtenIdentifiers(form.identifiers),
+})

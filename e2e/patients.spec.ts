@@ -1,0 +1,114 @@
+import type { Page } from '@playwright/test'
+import { personUid } from '../sandbox/people'
+import { uidOf } from '../sandbox/uid'
+import { expect, test } from './fixtures'
+
+const card = (name: string) => `/patients/${uidOf(`patient:${name}`)}`
+
+/** Picks a person in an open picker. */
+async function pick(page: Page, name: string) {
+  const picker = page.getByTestId('user-picker')
+  await picker.getByPlaceholder('Find by Name').fill(name)
+  await picker.getByTestId(`action:user-item|${name}`).click()
+}
+
+test('a new patient goes to a team as a case, and what fails is not made twice', async ({
+  openAs,
+  sandbox,
+}) => {
+  const page = await openAs('amelia', '/patients/new')
+  await page.getByTestId('input:first_name').fill('Thelma')
+  await page.getByTestId('input:last_name').fill('Carrow')
+  await page.getByTestId('input:clinical_info').fill('eGFR <60, K >5.5. No allergies.')
+  await page.getByTestId('action:toggle-expand(top)').click()
+  await page.getByTestId('input:value').fill('7745218')
+  await page.getByTestId('action:submit').click()
+  await expect(page.getByText('Please fix errors')).toBeVisible()
+  await page.getByTestId('input:label').fill('MRN')
+
+  await page.getByTestId('input:createCase').check()
+  await page.getByTestId('action:open-picker').last().click()
+  const teams = page.getByTestId('team-picker')
+  await teams.getByPlaceholder('Find by Team Name').fill('ICU Outreach')
+  await teams.getByTestId('action:team-item|ICU Outreach').click()
+  await teams.getByTestId('action:submit').click()
+  await page.getByTestId('input:case-subject').fill('Bed 5: rib fractures')
+
+  sandbox.faults.rule({ name: 'team-create-case', error: 'The team is not reachable', times: 1 })
+  await page.getByTestId('action:submit').click()
+  await expect(page.getByText('The team is not reachable')).toBeVisible()
+  await page.getByTestId('action:submit').click()
+  await expect(page).toHaveURL(/\/cases\/[0-9a-f-]{36}/)
+
+  const made = [...sandbox.world.patients.values()].filter(({ card }) => card.last_name === 'Carrow')
+  expect(made).toHaveLength(1)
+  expect(made[0]!.card).toMatchObject({
+    clinical_info: 'eGFR <60, K >5.5. No allergies.',
+    identifiers: [{ label: 'MRN', value: '7745218' }],
+  })
+  const cases = [...sandbox.world.cases.values()].filter(({ subject }) => subject === 'Bed 5: rib fractures')
+  expect(cases.map(({ patient_uid }) => patient_uid)).toEqual([made[0]!.patient_uid])
+})
+
+test('one of two takes over a referred patient, and a handover is declined', async ({ openAs, sandbox }) => {
+  const amelia = await openAs('amelia', card('percival-okonjo'))
+  await amelia.getByTestId('action:refer').click()
+  await amelia.getByTestId('action:open-picker').click()
+  await pick(amelia, 'Joseph Mbeki')
+  await pick(amelia, 'Priya Nair')
+  await amelia.getByTestId('user-picker').getByTestId('action:submit').click()
+  await amelia.getByTestId('input:notes').fill('7B needs the bed')
+  await amelia.getByTestId('choose:HIGH').click()
+  sandbox.faults.rule({ name: 'refer-patient', error: 'No connection to the registry', times: 1 })
+  await amelia.getByTestId('patient-out').locator('[type=submit]').click()
+  await expect(amelia.getByText('No connection to the registry')).toBeVisible()
+  await expect(amelia.getByTestId('input:notes')).toHaveValue('7B needs the bed')
+  await amelia.getByTestId('patient-out').locator('[type=submit]').click()
+  await expect(amelia.getByTestId('outbbound-users')).toContainText('Outgoing referral pool')
+
+  const priya = await openAs('priya', card('percival-okonjo'))
+  await expect(priya.locator('.priority-msg-header')).toContainText('7B needs the bed')
+  await priya.getByTestId('action:accept-referral').click()
+  await priya.getByRole('alertdialog').getByText('Yes').click()
+  await expect(priya.getByTestId('action:view-primary-carer')).toHaveText('Priya Nair')
+  await expect(amelia.getByTestId('action:view-primary-carer')).toHaveText('Priya Nair')
+
+  await priya.getByTestId('action:handover').click()
+  await priya.getByTestId('action:open-picker').click()
+  await pick(priya, 'Amelia Forde')
+  await priya.getByTestId('patient-out').locator('[type=submit]').click()
+  await amelia.getByTestId('action:decline-handover').click()
+  await expect(priya.getByTestId('action:handover')).toBeVisible()
+  const patient = sandbox.world.patients.get(uidOf('patient:percival-okonjo'))!
+  expect(patient.subs.find(({ level }) => level === 'PRIMARY')!.user_uid).toBe(personUid('priya'))
+})
+
+test('what others write about a patient stays when somebody saves the form', async ({ openAs, sandbox }) => {
+  const uid = uidOf('patient:percival-okonjo')
+  const page = await openAs('amelia', `${card('percival-okonjo')}/edit`)
+  await page.getByTestId('input:first_name').fill('Percy')
+  await sandbox.faults.act({
+    as: 'amelia',
+    requests: [['update-patient', { patient_uid: uid, patientObj: { mobile_phone: '0491 570 999' } }]],
+  })
+  await page.getByTestId('action:toggle-expand(top)').click()
+  await expect(page.getByTestId('input:mobile_phone')).toHaveValue('0491 570 999')
+  await page.getByTestId('patient-edit').locator('[type=submit]').click()
+  await expect(page.getByTestId('patient-card')).toContainText('Percy Okonjo')
+  expect(sandbox.world.patients.get(uid)!.card).toMatchObject({ first_name: 'Percy', mobile_phone: '0491 570 999' })
+})
+
+test('a note that failed waits on the card and is sent once', async ({ openAs, sandbox }) => {
+  const amelia = await openAs('amelia', card('harold-finchley'))
+  const notes = amelia.getByTestId('note')
+  sandbox.faults.rule({ name: 'add-patient-note', lose: 'request', times: 1 })
+  const field = amelia.getByTestId('chat-input').locator('[contenteditable]').first()
+  await field.fill('Wife rang, she comes at 10.')
+  await field.press('Enter')
+  sandbox.faults.drop()
+  await expect(notes.first()).toContainText('Failed')
+  await amelia.getByTestId('action:resend').click()
+  await expect(amelia.getByText('Failed,')).toBeHidden()
+  const written = sandbox.world.patients.get(uidOf('patient:harold-finchley'))!.logs
+  expect(written.filter(({ body }) => body.note === 'Wife rang, she comes at 10.')).toHaveLength(1)
+})
