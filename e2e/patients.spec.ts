@@ -88,14 +88,17 @@ test('what others write about a patient stays when somebody saves the form', asy
   const page = await openAs('amelia', `${card('percival-okonjo')}/edit`)
   await page.getByTestId('input:first_name').fill('Percy')
   await sandbox.faults.act({
-    as: 'amelia',
+    as: personUid('amelia'),
     requests: [['update-patient', { patient_uid: uid, patientObj: { mobile_phone: '0491 570 999' } }]],
   })
   await page.getByTestId('action:toggle-expand(top)').click()
   await expect(page.getByTestId('input:mobile_phone')).toHaveValue('0491 570 999')
   await page.getByTestId('patient-edit').locator('[type=submit]').click()
   await expect(page.getByTestId('patient-card')).toContainText('Percy Okonjo')
-  expect(sandbox.world.patients.get(uid)!.card).toMatchObject({ first_name: 'Percy', mobile_phone: '0491 570 999' })
+  expect(sandbox.world.patients.get(uid)!.card).toMatchObject({
+    first_name: 'Percy',
+    mobile_phone: '0491 570 999',
+  })
 })
 
 test('a note that failed waits on the card and is sent once', async ({ openAs, sandbox }) => {
