@@ -74,6 +74,7 @@ const serviceWorker = (): Plugin => ({
       configFile: false,
       logLevel: 'warn',
       resolve,
+      define,
       build: {
         write: false,
         target: 'es2022',
@@ -81,9 +82,8 @@ const serviceWorker = (): Plugin => ({
       },
     })
     const { output } = [result].flat()[0] as Rolldown.RolldownOutput
-    // By the last line browsers see that there is a new release.
-    const source = `${output[0].code}\n// ${define.__BUILD_HASH__}`
-    this.emitFile({ type: 'asset', fileName: 'service-worker.js', source })
+    // It names its release: by that browsers see that there is a new one.
+    this.emitFile({ type: 'asset', fileName: 'service-worker.js', source: output[0].code })
   },
 })
 

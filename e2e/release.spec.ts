@@ -1,7 +1,8 @@
-import { appendFile, cp, mkdtemp, rm } from 'node:fs/promises'
+import { cp, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test as base } from './fixtures'
+import type { Page } from '@playwright/test'
+import { expect, rootOf, test as base } from './fixtures'
 
 /** A copy of the site, which may change. */
 const test = base.extend<object, { siteFolder: string }>({
@@ -16,6 +17,17 @@ const test = base.extend<object, { siteFolder: string }>({
   ],
 })
 
+/** Puts the same code on the site under the name of a new release. */
+async function release(siteFolder: string, page: Page) {
+  const hash = await (await rootOf(page)).evaluate((root) => root.buildInfo.hash)
+  const next = `${Number.parseInt(hash, 16) + 1}`.padStart(hash.length, '0').slice(-hash.length)
+  for (const name of await readdir(siteFolder, { recursive: true })) {
+    if (!name.endsWith('.js')) continue
+    const code = await readFile(join(siteFolder, name), 'utf8')
+    if (code.includes(hash)) await writeFile(join(siteFolder, name), code.replaceAll(hash, next))
+  }
+}
+
 test('a new release is offered in every tab and taken over by all of them', async ({
   openAs,
   siteFolder,
@@ -25,7 +37,7 @@ test('a new release is offered in every tab and taken over by all of them', asyn
   await other.goto('/patients')
   await page.evaluate(() => navigator.serviceWorker.ready)
 
-  await appendFile(join(siteFolder, 'service-worker.js'), '\n// the next release')
+  await release(siteFolder, page)
   await page.evaluate(async () => (await navigator.serviceWorker.ready).update())
   for (const tab of [page, other]) await expect(tab.getByText('Updates Ready')).toBeVisible()
 
@@ -34,4 +46,21 @@ test('a new release is offered in every tab and taken over by all of them', asyn
   await Promise.all(reloads)
   await expect(page.getByTestId('goto:messages')).toBeVisible()
   await expect(page.getByText('Updates Ready')).toHaveCount(0)
+})
+
+test('whoever reloads has the new release, and is not offered it again', async ({ openAs, siteFolder }) => {
+  const page = await openAs('amelia', '/messages')
+  const other = await page.context().newPage()
+  await other.goto('/patients')
+  await page.evaluate(() => navigator.serviceWorker.ready)
+  const waits = () => page.evaluate(async () => !!(await navigator.serviceWorker.ready).waiting)
+
+  await release(siteFolder, page)
+  await page.evaluate(async () => (await navigator.serviceWorker.ready).update())
+  await expect(page.getByText('Updates Ready')).toBeVisible()
+  await page.reload()
+  await expect(page.getByTestId('goto:messages')).toBeVisible()
+  await expect.poll(waits).toBe(false)
+  await expect(page.getByText('Updates Ready')).toHaveCount(0)
+  await expect(other.getByText('Updates Ready')).toBeVisible()
 })

@@ -30,7 +30,7 @@ export const needsUpdate = ref(false)
 
 const channel = new BroadcastChannel('zozi-updater-channel')
 channel.addEventListener('message', ({ data }) => {
-  if (data === 'updateReady') needsUpdate.value = true
+  if (data === 'updateReady') void look()
   // A user in a call stays in it, although another tab loads the new release.
   if (data === 'reload' && !window.callLink?.startedCall) location.reload()
 })
@@ -40,18 +40,34 @@ function announce() {
   channel.postMessage('updateReady')
 }
 
-/** A new service worker that waits means a new release. */
+let registration: ServiceWorkerRegistration | undefined
+
+/** The build hash that a service worker came with; nothing when it does not say. */
+function releaseOf(worker: ServiceWorker): Promise<string | undefined> {
+  const { port1, port2 } = new MessageChannel()
+  return new Promise((resolve) => {
+    port1.onmessage = ({ data }) => resolve(data)
+    setTimeout(resolve, 3000)
+    worker.postMessage({ msgType: 'TELL_RELEASE', value: port2 }, [port2])
+  })
+}
+
+/** A new service worker that waits means a new release, but not to a page that was loaded since. */
+async function look() {
+  const { active, waiting } = registration ?? {}
+  // The first service worker of a browser takes over at once and means no new release.
+  if (!active || !waiting) return
+  if ((await releaseOf(waiting)) === buildInfo.hash) waiting.postMessage({ msgType: 'SKIP_WAITING' })
+  else if (!needsUpdate.value) announce()
+}
+
 async function followServiceWorker() {
-  const registration = await navigator.serviceWorker.register('/service-worker.js')
-  const look = () => {
-    // The first service worker of a browser takes over at once and means no new release.
-    if (registration.active && registration.waiting) announce()
-  }
-  registration.addEventListener('updatefound', () =>
-    registration.installing?.addEventListener('statechange', look),
-  )
-  look()
-  setInterval(() => registration.update().catch(() => {}), checkEvery)
+  registration = await navigator.serviceWorker.register('/service-worker.js')
+  const follow = () => registration?.installing?.addEventListener('statechange', look)
+  registration.addEventListener('updatefound', follow)
+  follow()
+  void look()
+  setInterval(() => registration?.update().catch(() => {}), checkEvery)
 }
 
 if (isStuck) announce()
