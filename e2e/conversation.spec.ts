@@ -145,6 +145,20 @@ test('nothing is lost or doubled while the connection is away', async ({ openAs,
   await expect(items(amelia).last()).toContainText('Back again')
 })
 
+test('a card shows what became of its patient while the connection was away', async ({ openAs, sandbox }) => {
+  const amelia = await openAs('amelia', thread('ward-7b'))
+  const card = amelia.getByTestId('thread').locator('.msg-item', { hasText: 'Harold' }).last()
+  await expect(card).toContainText('COPD')
+  sandbox.faults.outage({ ms: 60_000 })
+  const update = {
+    patient_uid: uidOf('patient:harold-finchley'),
+    patientObj: { clinical_info: 'Penicillin: anaphylaxis in 2019' },
+  }
+  await sandbox.faults.act({ as: personUid('amelia'), requests: [['update-patient', update]] })
+  sandbox.faults.clear()
+  await expect(card).toContainText('anaphylaxis in 2019', { timeout: 30_000 })
+})
+
 test('older messages leave the view and an edit where they are', async ({ openAs, sandbox }) => {
   const texts = Array.from({ length: 70 }, (_, index) => `Round ${index}.`)
   await sandbox.faults.act({

@@ -2,6 +2,7 @@ import AxeBuilder from '@axe-core/playwright'
 import type { Page } from '@playwright/test'
 import { password } from '../sandbox/accounts'
 import { personUid } from '../sandbox/people'
+import { uidOf } from '../sandbox/uid'
 import { expect, rootOf, test } from './fixtures'
 
 const field = (page: Page, name: string) => page.getByRole('textbox', { name, exact: true })
@@ -115,6 +116,56 @@ test('signing out ends the session on the server and in every tab', async ({ ope
   const sessions = [...sandbox.world.sessions.values()]
   const mine = sessions.filter(({ user_uid }) => user_uid === personUid('amelia'))
   expect(mine.at(-1)?.ended).toBe(true)
+})
+
+test('who signs in takes the place of the last user in every tab', async ({ page, sandbox }) => {
+  const other = await page.context().newPage()
+  for (const tab of [page, other]) await tab.goto('/')
+  await enter(page, 'amelia')
+  await expect(page).toHaveURL('/messages')
+  await enter(other, 'tom')
+  await expect(other).toHaveURL('/messages')
+
+  await expect(page).toHaveURL('/')
+  const sessions = [...sandbox.world.sessions.values()].filter(({ ended }) => !ended)
+  expect(sessions.map(({ user_uid }) => user_uid)).not.toContain(personUid('amelia'))
+  await page.reload()
+  await expect(page).toHaveURL('/messages')
+  expect(await (await rootOf(page)).evaluate(({ userObj }) => userObj.first_name)).toBe('Tom')
+})
+
+/** Whose notifications the service worker shows. */
+const notifiedUser = (page: Page) =>
+  page.evaluate(async () => {
+    // Opening a database that is not there would make an empty one.
+    if (!(await indexedDB.databases()).some(({ name }) => name === 'SWDB')) return undefined
+    return new Promise((resolve) => {
+      const opened = indexedDB.open('SWDB')
+      opened.onsuccess = () => {
+        const store = opened.result.transaction('clientState').objectStore('clientState')
+        const asked = store.get('currentUserUid')
+        asked.onsuccess = () => resolve(asked.result)
+      }
+    })
+  })
+
+test('signing out leaves no caller on the screen and no notifications for the next user', async ({
+  openAs,
+  sandbox,
+}) => {
+  const page = await openAs('amelia')
+  await page.evaluate(async () => void (await navigator.serviceWorker.ready))
+  await expect.poll(() => notifiedUser(page), { timeout: 4000 }).toBe(personUid('amelia'))
+  const call = { callType: 'msg_group', uid: uidOf('group:ward-7b') } as const
+  await sandbox.faults.act({ as: personUid('tom'), requests: [['rtc-start-call', call]] })
+  await expect(page.getByLabel('Answer call')).toBeVisible()
+
+  await page.getByTestId('action:toggle-menu(text)').click()
+  await page.getByTestId('action:logout').click()
+  await page.getByTestId('action:yes').click()
+  await expect(page).toHaveURL('/')
+  await expect(page.getByLabel('Answer call')).toHaveCount(0)
+  await expect.poll(() => notifiedUser(page), { timeout: 4000 }).toBe(null)
 })
 
 test('signs out in every tab while the server is away', async ({ openAs, sandbox }) => {

@@ -1,0 +1,26 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { testRoot } from '@/core/store/test-root'
+import { notifications } from './notifications'
+
+afterEach(() => vi.useRealTimers())
+
+test('messages sound although the first answer about their sounds was lost', async () => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'warn').mockReturnValue()
+  const sounds = [{ id: 'chime', label: 'Chime', duration: '1 s', path: 'static/sounds/chime.wav' }]
+  const fetch = vi
+    .fn(async () => Response.json(sounds))
+    .mockRejectedValueOnce(new TypeError('Failed to fetch'))
+  vi.stubGlobal('fetch', fetch)
+  const { root } = testRoot({ slices: [notifications], members: { currentCall: null } })
+  root.trigger('initialized')
+  await vi.advanceTimersByTimeAsync(5000)
+  await vi.waitFor(() => expect(fetch).toHaveBeenCalledTimes(1))
+  expect(root.notificationSounds).toEqual([])
+
+  root.trigger('connected')
+  await vi.waitFor(() => expect(root.notificationSounds.map(({ id }) => id)).toEqual(['chime']))
+  root.trigger('connected')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(fetch).toHaveBeenCalledTimes(2)
+})
