@@ -202,8 +202,9 @@ test('what others write moves no edit away, also where the browser keeps no plac
   expect(await editor(page).boundingBox()).toEqual(before)
 })
 
-test('an address leads to an old message, and back to the newest', async ({ openAs }) => {
-  const page = await openAs('amelia', `${thread('ward-7b')}#2`)
+test('an address leads to an old message, and back to the newest', async ({ openAs, sandbox }) => {
+  const { msg_id } = sandbox.world.messages.get(ward)![1]!
+  const page = await openAs('amelia', `${thread('ward-7b')}#${msg_id}`)
   const newest = item(page, 'chest physio done')
   await expect(item(page, 'Short one nurse until 11')).toHaveClass(/msg-highlight/)
   await expect(newest).toHaveCount(0)
@@ -211,7 +212,7 @@ test('an address leads to an old message, and back to the newest', async ({ open
   await expect(newest).toBeInViewport()
   await expect(page).toHaveURL(thread('ward-7b'))
 
-  await open(page, `${thread('ward-7b')}#2`)
+  await open(page, `${thread('ward-7b')}#${msg_id}`)
   await expect(item(page, 'Short one nurse until 11')).toBeInViewport()
   await send(page, 'Where was I')
   await expect(item(page, 'Where was I')).toBeInViewport()

@@ -29,7 +29,7 @@ interface WorkerFixtures {
 const serverOf = (region: 'AU' | 'US') =>
   [
     async ({}, use: (sandbox: Sandbox) => Promise<void>) => {
-      const sandbox = await startSandbox({ port: 0, quiet: true, region })
+      const sandbox = await startSandbox({ port: 0, quiet: true, region, awkward: 7 })
       await use(sandbox)
       await sandbox.close()
     },

@@ -50,6 +50,7 @@ const faults: Record<string, (faults: Faults) => void> = {
   'the server starts anew': (faults) => faults.reset(),
   'the network is away for longer than the socket tries by itself': (faults) => faults.outage({ ms: 25_000 }),
   'the socket closes without a code': (faults) => faults.drop(),
+  'the line dies without a word': (faults) => faults.silence(),
   'the server thinks that we sleep': (faults) => faults.drop({ code: 1000, reason: 'IDLE_TIMEOUT' }),
 }
 

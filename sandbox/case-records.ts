@@ -24,6 +24,8 @@ export interface SandboxCase extends Omit<CaseRecord, '_loadState'> {
   /** For the reports. */
   past: {
     date_claimed?: number
+    /** When everybody heard who has it; infinity while nobody has. */
+    claim_told?: number
     date_closed?: number
     closing_notes?: string | null
     case_origin?: string | null
@@ -106,10 +108,12 @@ export function caseFor(world: World, one: SandboxCase): Partial<CaseRecord> {
 /** Tells everybody concerned how the cases of a conversation stand. */
 export function pushCases(world: World, group_uid: string, alsoTo: string[] = []): void {
   const people = [...casePeople(world, group_uid), ...alsoTo]
+  const cases = casesOf(world, group_uid)
+  for (const { past } of cases) if (past.claim_told === Infinity) past.claim_told = world.now()
   world.push(
     people,
     'case-push',
-    casesOf(world, group_uid).map((one) => caseFor(world, one)),
+    cases.map((one) => caseFor(world, one)),
   )
   pushUnreads(world, people)
 }
@@ -135,7 +139,7 @@ export function claim(world: World, one: SandboxCase, by: string | null): void {
   for (const shared of casesOf(world, one.group_uid)) {
     shared.claimed_by = by
     shared.claimed_from_team = by && one.team_uid
-    if (by) shared.past.date_claimed = world.now()
+    if (by) Object.assign(shared.past, { date_claimed: world.now(), claim_told: Infinity })
   }
 }
 

@@ -75,8 +75,8 @@ export const casesHandlers = (world: World): Handlers<CaseRequests> => {
     'team-claim-case': inCase((one, _, me) => {
       if (one.state === 'CLOSED') return closed
       const { claimed_by, past } = one
-      // Whoever asks so soon after somebody else did not know of it; later the client asks whether to take over.
-      if (claimed_by && claimed_by !== me && world.now() - (past.date_claimed ?? 0) < sameMoment)
+      // Whoever asks so soon after somebody else did not know; later the client asks whether to take over.
+      if (claimed_by && claimed_by !== me && world.now() - (past.claim_told ?? 0) < sameMoment)
         return { error: `${world.people.get(claimed_by)?.fullName} has claimed this case` }
       claim(world, one, me)
       logCase(world, one, me, 'CLAIM_CASE', 'claimed the case')

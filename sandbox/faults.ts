@@ -23,6 +23,8 @@ export interface Faults {
   drop(how?: { code?: number; reason?: string }): void
   /** Cuts every line and refuses new ones for a while. */
   outage(how: { ms: number }): void
+  /** The lines that are open die without a word; new ones work. */
+  silence(): void
   rule(rule: Rule): void
   /** Ends the outage, forgets all rules, and the server says that it is well. */
   clear(): void
@@ -30,7 +32,7 @@ export interface Faults {
   status(how: { status: string }): void
   /** Somebody else sends these requests, one right after the other. */
   act(how: { as: string; requests: AnyRequest[] }): Promise<unknown[]>
-  /** Sends these pushes at once to everybody, or to these people. */
+  /** Sends these pushes at once, and as they are, to everybody or to these people. */
   push(how: { to?: string[]; pushes: AnyPush[] }): void
   /** A fresh hospital; pages stay signed in but lose their connection. */
   reset(): void

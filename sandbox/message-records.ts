@@ -133,6 +133,7 @@ export function pushGroup(world: World, group: SandboxGroup, alsoTo: string[] = 
  * so the ids of later messages move on.
  */
 function insert<M extends ThreadMessage>(
+  world: World,
   messages: M[],
   thread: Omit<M, keyof ThreadMessage>,
   user_uid: string | null,
@@ -140,13 +141,15 @@ function insert<M extends ThreadMessage>(
   timestamp: number,
 ): M {
   const at = messages.findLastIndex((message) => message.timestamp <= timestamp) + 1
+  const before = messages[at - 1]?.msg_id ?? 0
+  const step = 1 + (world.skippedIds?.() ?? 0)
   for (const later of messages.slice(at)) {
-    later.msg_id++
+    later.msg_id += step
     const { meta } = later.body
-    if (meta?.reply && meta.reply > at) meta.reply++
+    if (meta?.reply && meta.reply > before) meta.reply += step
   }
   const known = {
-    msg_id: at + 1,
+    msg_id: before + step,
     user_uid,
     body,
     timestamp,
@@ -164,8 +167,8 @@ export function postFromTeam(world: World, group_uid: string, fromTeam: string, 
   const group = openCaseGroup(world, group_uid)
   const messages = world.messages.get(group_uid)!
   const body = { type: 'MESSAGE_FROM_TEAM', fromTeam, message }
-  const sent = insert<ChatMessage>(messages, { group_uid }, null, body, world.now())
-  Object.assign(group, endingWith(sent))
+  const sent = insert<ChatMessage>(world, messages, { group_uid }, null, body, world.now())
+  Object.assign(group, endingWith(sent), { first_msg_id: messages[0]!.msg_id })
   const people = groupPeople(world, group)
   world.push(people, 'new-chat-message', sent)
   pushGroup(world, group)
@@ -182,8 +185,8 @@ export function addMessage(
 ): ChatMessage {
   const group = openCaseGroup(world, group_uid)
   const messages = world.messages.get(group_uid)!
-  const message = insert<ChatMessage>(messages, { group_uid }, user_uid, body, timestamp)
-  Object.assign(group, endingWith(messages.at(-1)))
+  const message = insert<ChatMessage>(world, messages, { group_uid }, user_uid, body, timestamp)
+  Object.assign(group, endingWith(messages.at(-1)), { first_msg_id: messages[0]!.msg_id })
   const author = memberOf(group, user_uid)
   author.last_read = Math.max(author.last_read ?? 0, timestamp)
   return message
@@ -199,10 +202,14 @@ export function addTeamMessage(
 ): TeamMessage {
   const messages = world.teamMessages.get(team_uid) ?? []
   world.teamMessages.set(team_uid, messages)
-  const message = insert<TeamMessage>(messages, { team_uid }, user_uid, body, timestamp)
+  const message = insert<TeamMessage>(world, messages, { team_uid }, user_uid, body, timestamp)
   const team = world.teams.get(team_uid)!
   const last = messages.at(-1)!
-  Object.assign(team, { first_msg_id: 1, last_msg_id: last.msg_id, last_message_timestamp: last.timestamp })
+  Object.assign(team, {
+    first_msg_id: messages[0]!.msg_id,
+    last_msg_id: last.msg_id,
+    last_message_timestamp: last.timestamp,
+  })
   const author = team.members.find((member) => member.user_uid === user_uid)
   if (author) author.last_read = Math.max(author.last_read ?? 0, timestamp)
   return message

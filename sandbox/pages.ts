@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { WebSocket } from 'ws'
 import type { PushName, Pushes } from '../src/core/protocol'
+import type { Awkwardness } from './awkward'
 import type { Asker } from './world'
 
 /** One connected socket. All tabs of a browser may stand behind it. */
@@ -10,6 +11,8 @@ export interface Page {
   me?: Asker
   /** Answered the last ping. */
   alive: boolean
+  /** The line is dead and nobody closed it. */
+  silent?: boolean
 }
 
 const pingEvery = 25_000
@@ -18,6 +21,8 @@ const pingEvery = 25_000
 export class Pages {
   private readonly pages = new Set<Page>()
   private readonly pinging = setInterval(() => this.ping(), pingEvery)
+
+  constructor(private readonly awkwardness?: Awkwardness) {}
 
   get size(): number {
     return this.pages.size
@@ -35,15 +40,32 @@ export class Pages {
     this.send(page, '_acceptAuth', randomUUID())
   }
 
-  send({ socket }: Page, ...frame: unknown[]): void {
-    if (socket.readyState === socket.OPEN) socket.send(JSON.stringify(frame))
+  send(page: Page, ...frame: unknown[]): void {
+    this.write(page, JSON.stringify(frame))
+  }
+
+  /** The frame as it was at that moment. */
+  write({ socket, silent }: Page, frame: string): void {
+    if (!silent && socket.readyState === socket.OPEN) socket.send(frame)
+  }
+
+  /** From now on nothing passes on the lines that are open, and neither side is told. */
+  silence(): void {
+    for (const page of this.pages) page.silent = true
+  }
+
+  /** Sends a push as it is, once. */
+  pushExactly<E extends PushName>(to: Iterable<string>, event: E, data: Pushes[E]): void {
+    const people = new Set(to)
+    const frame = JSON.stringify([event, data])
+    for (const page of this.pages) if (page.me && people.has(page.me.uid)) this.write(page, frame)
   }
 
   push<E extends PushName>(to: Iterable<string>, event: E, data: Pushes[E]): void {
-    const people = new Set(to)
-    const frame = JSON.stringify([event, data])
-    for (const { me, socket } of this.pages)
-      if (me && people.has(me.uid) && socket.readyState === socket.OPEN) socket.send(frame)
+    const shaped = (this.awkwardness?.reshape(data) ?? data) as Pushes[E]
+    const people = [...to]
+    this.pushExactly(people, event, shaped)
+    if (this.awkwardness?.isRepeated()) this.pushExactly(people, event, shaped)
   }
 
   endSessions(tokens: string[]): void {
@@ -69,6 +91,7 @@ export class Pages {
 
   private ping() {
     for (const page of this.pages) {
+      if (page.silent) continue
       if (page.alive) this.send(page, '_ping')
       else page.socket.close(1000, 'IDLE_TIMEOUT')
       page.alive = false

@@ -56,8 +56,9 @@ export function addLog(
   by: string,
   entry: Pick<PatientLog, 'log_level' | 'body'> & Partial<PatientLog>,
 ): PatientLog {
+  lastLogId += 1 + (world.skippedIds?.() ?? 0)
   const log = {
-    log_id: ++lastLogId,
+    log_id: lastLogId,
     timestamp: world.now(),
     patient_uid: patient.patient_uid,
     history: [],

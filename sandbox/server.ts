@@ -5,6 +5,7 @@ import type { RawData } from 'ws'
 import { WebSocketServer } from 'ws'
 import type { Requests } from '../src/core/protocol'
 import { sessionUser } from './accounts'
+import { Awkwardness } from './awkward'
 import { createWorld } from './create-world'
 import type { Faults } from './faults'
 import { Rules } from './faults'
@@ -25,6 +26,8 @@ export interface SandboxOptions {
   startsAt?: number
   /** "AU" when not given. Each region has a server of its own. */
   region?: 'AU' | 'US'
+  /** Makes the server awkward, see `awkward.ts`; the same seed makes the same trouble. */
+  awkward?: number
 }
 
 export interface Sandbox {
@@ -50,9 +53,11 @@ export async function startSandbox({
   quiet,
   startsAt,
   region = 'AU',
+  awkward,
 }: SandboxOptions = {}): Promise<Sandbox> {
   const ahead = startsAt === undefined ? 0 : startsAt - Date.now()
-  const pages = new Pages()
+  const awkwardness = awkward === undefined ? undefined : new Awkwardness(awkward)
+  const pages = new Pages(awkwardness)
   const rules = new Rules()
   let status = 'OK'
   let isOut = false
@@ -69,6 +74,7 @@ export async function startSandbox({
     },
     now: () => Date.now() + ahead,
     region,
+    skippedIds: awkwardness?.skippedIds,
     tell: (line) => quiet || console.log(line),
   }
   let built: { world: World; handlers: Handlers<Requests> } | undefined
@@ -96,15 +102,17 @@ export async function startSandbox({
     const { lose, error, delay } = rules.take(name)
     if (lose === 'request') return
     const reply = error ? { error } : await answer(name, data, me)
-    if (delay) await pause(delay)
-    if (replyId && lose !== 'reply') pages.send(page, replyId, reply)
+    const frame = JSON.stringify([replyId, awkwardness?.reshape(reply) ?? reply])
+    const wait = delay ?? awkwardness?.delay()
+    if (wait) await pause(wait)
+    if (replyId && lose !== 'reply') pages.write(page, frame)
     if (name === 'logout' && !error) surroundings.endSessions([me.token])
   }
 
   function handleFrame(page: Page, text: RawData) {
     const [name, data, replyId] = JSON.parse(String(text)) as Frame
     page.alive = true
-    if (name === '_pong') return
+    if (page.silent || name === '_pong') return
     if (name === '_auth') {
       const { username, token } = data as { username: string; token: string }
       const uid = sessionUser(hospital().world, token)
@@ -121,6 +129,7 @@ export async function startSandbox({
       clearTimeout(outage)
       outage = setTimeout(() => (isOut = false), ms)
     },
+    silence: () => pages.silence(),
     rule: (rule) => rules.add(rule),
     clear() {
       rules.clear()
@@ -134,9 +143,10 @@ export async function startSandbox({
       return Promise.all(requests.map(([name, data]) => answer(name, data, me)))
     },
     push({ to = [...hospital().world.people.keys()], pushes }) {
-      for (const [event, data] of pushes) pages.push(to, event, data as never)
+      for (const [event, data] of pushes) pages.pushExactly(to, event, data as never)
     },
     reset() {
+      awkwardness?.restart()
       built = undefined
       pages.closeAll(1006)
     },

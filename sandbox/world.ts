@@ -24,6 +24,8 @@ export interface Surroundings {
   now(): number
   /** Each region has servers, accounts and teams of its own. */
   region?: 'AU' | 'US'
+  /** How many ids are left out before the next one. */
+  skippedIds?(): number
   /** Shows a line to whoever started the server, for example a link that would come by e-mail. */
   tell(line: string): void
 }

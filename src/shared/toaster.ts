@@ -28,7 +28,7 @@ export interface ToastOptions {
   onComplete?(): void
   /** Outlives a change of screen. */
   keepAlive?: boolean
-  /** A name by which `close` finds the toast; taken by `show` only. */
+  /** A name by which `close` finds the toast; a new one takes the place of the old. Taken by `show` only. */
   key?: string
 }
 
@@ -160,7 +160,11 @@ export const ToasterAPI: Toaster = {
   SLOW_SPEED,
   CLOSE_ACTION,
 
-  show: (text, options) => open('default', text, NORMAL_SPEED, options, options?.key),
+  show(text, options) {
+    const { key } = options ?? {}
+    if (key) openToasts.find((toast) => toast.key === key && !toast.disposed())?.goAway(0)
+    return open('default', text, NORMAL_SPEED, options, key)
+  },
   info: (text, options) => open('info', text, NORMAL_SPEED, options),
   success: (text, options) => open('success', text, NORMAL_SPEED, options),
   error: (text, options) => open('error', text, SLOW_SPEED, options),

@@ -1,0 +1,85 @@
+/** Members by which records are known. */
+const identities = [
+  'case_key',
+  'patient_uid',
+  'log_id',
+  'msg_id',
+  'post_id',
+  'file_uid',
+  'int_key',
+  'callUid',
+  'group_uid',
+  'team_uid',
+  'org_uid',
+  'user_uid',
+  'contact_group_uid',
+]
+
+type Fields = Record<string, unknown>
+
+const mapFields = (fields: Fields, change: (content: unknown) => unknown): Fields =>
+  Object.fromEntries(Object.entries(fields).map(([member, content]) => [member, change(content)]))
+
+const isFields = (value: unknown): value is Fields =>
+  !!value && typeof value === 'object' && Object.getPrototypeOf(value) === Object.prototype
+
+/**
+ * What true servers do and a prompt one never does: answers overtake each other, pushes come
+ * twice, ids have gaps, and records hold members that the client does not know and leave out
+ * those without a value. The same seed always gives the same trouble.
+ */
+export class Awkwardness {
+  private state = 0
+  /** Members that were sent with a value: they cannot be left out when they are emptied. */
+  private readonly told = new Set<string>()
+
+  constructor(private readonly seed: number) {
+    this.restart()
+  }
+
+  restart(): void {
+    this.state = this.seed
+    this.told.clear()
+  }
+
+  /** Milliseconds for which an answer waits; pushes and later answers come first. */
+  delay(): number {
+    return this.chance(0.4) ? Math.floor(this.next() * 40) : 0
+  }
+
+  /** How many ids nobody ever sees. */
+  readonly skippedIds = (): number => (this.chance(0.3) ? 1 + Math.floor(this.next() * 3) : 0)
+
+  isRepeated(): boolean {
+    return this.chance(0.25)
+  }
+
+  /** An answer or a push with other members in its records. What a record holds in plain fields stays as it is. */
+  reshape(value: unknown): unknown {
+    if (Array.isArray(value)) return value.map((entry) => this.reshape(entry))
+    if (!isFields(value)) return value
+    const kind = identities.find((member) => value[member] !== undefined)
+    if (!kind) return mapFields(value, (content) => this.reshape(content))
+    const shaped: Fields = {}
+    for (const [member, content] of Object.entries(value)) {
+      const key = `${kind}:${String(value[kind])}:${member}`
+      if (content !== null) this.told.add(key)
+      else if (!this.told.has(key) && this.chance(0.5)) continue
+      shaped[member] = Array.isArray(content) ? this.reshape(content) : content
+    }
+    if (this.chance(0.5)) shaped.from_next_year = { version: 2, flags: ['new'] }
+    return shaped
+  }
+
+  private chance(share: number): boolean {
+    return this.next() < share
+  }
+
+  /** Mulberry32: a small generator whose numbers are spread well enough. */
+  private next(): number {
+    this.state = (this.state + 0x6d2b79f5) | 0
+    let mixed = Math.imul(this.state ^ (this.state >>> 15), 1 | this.state)
+    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32
+  }
+}
