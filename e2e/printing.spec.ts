@@ -52,3 +52,23 @@ test('a summary prints the right patient, with all notes or not at all', async (
     expect(text).toContain(part)
   expect(text).not.toContain('...')
 })
+
+test('a case prints with its conversation and its patient', async ({ openAs, sandbox }) => {
+  const one = [...sandbox.world.cases.values()].find(({ subject }) => subject?.startsWith('Home oxygen'))!
+  const page = await openAs('amelia', `/cases/team/${one.team_uid}/${one.case_id}`)
+  await page.getByTestId('action:options-button').last().click()
+  await page.getByTestId('action:Print Case').click()
+  await page.getByTestId('input:caseThread').check()
+  await page.getByTestId('print-options').getByTestId('action:print').click()
+  await expect(page.getByTestId('print-options')).toBeHidden()
+  const text = await printed(page)
+  for (const part of [
+    `RESP${String(one.case_id).padStart(4, '0')}`,
+    'Home oxygen',
+    'Consultation Details',
+    'Rate 24, alert',
+    'Edith Marlowe',
+  ])
+    expect(text).toContain(part)
+  expect(text).not.toContain('...')
+})

@@ -22,7 +22,6 @@ export interface GlobalModals {
   teamInvite?: string | null
   /** The team in whose name anyone can be written to. */
   teamCaseOutgoingUID?: string | null
-  showCasePrintBrowerPrompt: boolean
   deleteEntityModalData: DeleteRequest | null
 }
 
@@ -50,7 +49,6 @@ export const modals = rootMixin<ModalsStore>()({
       orgInvite: null,
       teamInvite: null,
       teamCaseOutgoingUID: null,
-      showCasePrintBrowerPrompt: false,
       deleteEntityModalData: null,
     },
   }),

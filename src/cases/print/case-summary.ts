@@ -1,0 +1,62 @@
+import type { CaseRecord } from '@/core/records/cases'
+import type { ChatMessage } from '@/core/records/messages'
+import type { KnownTeam } from '@/core/records/teams'
+import type { Root } from '@/core/root'
+import type { PrintMediaEntry } from '@/shared/print/print-media'
+import { loadNames, mediaForPrint } from '@/shared/print/print-media'
+import { hidesNote } from '@/threads/lines/closing-note'
+
+export interface PrintedMessage {
+  msg: ChatMessage
+  media: PrintMediaEntry[]
+}
+
+export interface CaseSummary {
+  /** What was written when the case was closed, if it was. */
+  closingNote?: string
+  /** What came with the case. */
+  media: PrintMediaEntry[]
+  thread: PrintedMessage[]
+}
+
+const closingTypes = ['CASE_CLOSING_NOTE', 'CASE_CREATOR_CLOSING_NOTE']
+
+/** Everything that a printed case says. It fails rather than print a case without its conversation. */
+export async function summariseCase(root: Root, { group_uid }: CaseRecord): Promise<CaseSummary> {
+  const request = { group_uid: group_uid!, limit: 1_000_000 }
+  const { data, error } = await root.wsApi('chat-history', request)
+  if (!data) throw new Error(error ?? 'The conversation could not be loaded, nothing was printed.')
+  const messages = data
+    .filter((msg) => !hidesNote(root, msg))
+    .sort((a, b) => a.timestamp - b.timestamp || a.msg_id - b.msg_id) as ChatMessage[]
+  const thread = await Promise.all(
+    messages.map(async (msg) => ({ msg, media: await mediaForPrint(root, msg.body.attachedMedia ?? []) })),
+  )
+  await loadNames(root, messages)
+  return {
+    closingNote: messages.findLast(({ body }) => closingTypes.includes(body.type ?? ''))?.body.message,
+    // The first message is the case itself; its files follow.
+    media: thread[1]?.media ?? [],
+    thread,
+  }
+}
+
+const lastNameTypes = ['name:Name - Patient', 'name:Name - Registered User']
+
+/** The name under which a browser saves the paper. */
+export function printFilename({ identifiers, case_id }: CaseRecord, team?: KnownTeam): string {
+  const name = identifiers.find(({ type, value }) => {
+    const isName = lastNameTypes.includes(type ?? '')
+    return isName && typeof value === 'object' && value && 'last_name' in value && value.last_name
+  })
+  const lastName = (name?.value as { last_name?: string } | undefined)?.last_name
+  const urn = identifiers.find(({ label, value }) => label?.toLowerCase().includes('urn') && value)
+  return [
+    'ZoziSummary',
+    lastName?.replaceAll(' ', '_'),
+    typeof urn?.value === 'string' && urn.value,
+    team && `${team.case_prefix ?? ''}${String(case_id).padStart(4, '0')}`,
+  ]
+    .filter(Boolean)
+    .join('_')
+}
