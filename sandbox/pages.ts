@@ -65,7 +65,9 @@ export class Pages {
     const shaped = (this.awkwardness?.reshape(data) ?? data) as Pushes[E]
     const people = [...to]
     this.pushExactly(people, event, shaped)
-    if (this.awkwardness?.isRepeated()) this.pushExactly(people, event, shaped)
+    // Nobody can tell a second upload from a repeated push: it does not name the file.
+    const isCounted = event === 'new-file'
+    if (this.awkwardness?.isRepeated() && !isCounted) this.pushExactly(people, event, shaped)
   }
 
   endSessions(tokens: string[]): void {
