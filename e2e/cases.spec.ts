@@ -59,7 +59,10 @@ test('whoever claims a case a moment too late is told who has it', async ({ open
   const one = caseOf(sandbox.world, 'Bed 12: hypercapnic')
   const amelia = await openAs('amelia', inTeam(icu, one.case_id))
   await expect(amelia.getByTestId('action:claim-case')).toBeVisible()
-  claim(sandbox.world, one, personUid('dmitri'))
+  // Earlier, a look-up that is still on its way could tell her.
+  sandbox.onRequest = (name) => {
+    if (name === 'team-claim-case') claim(sandbox.world, one, personUid('dmitri'))
+  }
   await amelia.getByTestId('action:claim-case').click()
   await expect(amelia.getByText(/^Dmitri \S+ has claimed this case$/)).toBeVisible()
   expect(one.claimed_by).toBe(personUid('dmitri'))

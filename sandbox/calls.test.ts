@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import type { BuildInfo } from '../src/core/build-info'
 import { callsHandlers } from './calls'
 import { createWorld } from './create-world'
-import { openGroup } from './message-records'
+import { openGroup } from './group-records'
 import { personUid } from './people'
 
 it('a person is in one call at a time, and the last one out ends it', async () => {

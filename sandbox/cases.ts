@@ -16,7 +16,8 @@ import {
   maySee,
   pushCases,
 } from './case-records'
-import { openCaseGroup, postMessage, pushGroup } from './message-records'
+import { openCaseGroup, pushGroup } from './group-records'
+import { postMessage } from './message-records'
 import { isColleague } from './org-records'
 import { watchReaders } from './patient-records'
 import { isTeamMember, labelsOf, teamMembers } from './team-records'

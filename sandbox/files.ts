@@ -1,6 +1,6 @@
 import type { FileRequests } from '../src/core/protocol/files'
 import type { FileObj } from '../src/core/records/files'
-import { groupPeople } from './message-records'
+import { groupPeople } from './group-records'
 import { personUid } from './people'
 import { teamMembers } from './team-records'
 import { uidOf } from './uid'

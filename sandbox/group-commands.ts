@@ -7,16 +7,9 @@ import { storeDataUrl } from './media'
 import type { FileObj } from '../src/core/records/files'
 import type { ThreadMessage } from '../src/core/records/messages'
 import { searchable } from '../src/core/text'
-import type { SandboxGroup } from './message-records'
-import {
-  groupFor,
-  groupPeople,
-  memberOf,
-  openGroup,
-  postMessage,
-  pushGroup,
-  readNow,
-} from './message-records'
+import type { SandboxGroup } from './group-records'
+import { groupFor, groupPeople, memberOf, openGroup, pushGroup } from './group-records'
+import { postMessage, readNow } from './message-records'
 import { userToken } from './patient-records'
 import { pushUnreads } from './unreads'
 import type { Asker, Handlers, World } from './world'

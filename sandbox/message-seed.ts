@@ -1,6 +1,7 @@
 import type { MessageBody } from '../src/core/records/messages'
 import { conversations, notes, teamTalk } from './conversations'
-import { addMessage, addTeamMessage, mediaBody, openGroup } from './message-records'
+import { openGroup } from './group-records'
+import { addMessage, addTeamMessage, mediaBody } from './message-records'
 import { personUid } from './people'
 import { uidOf } from './uid'
 import type { World } from './world'

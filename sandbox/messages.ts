@@ -2,17 +2,8 @@ import type { MessageRequests } from '../src/core/protocol/messages'
 import type { MessageBody, ThreadMessage } from '../src/core/records/messages'
 import { groupCommands, noGroup } from './group-commands'
 import { identifiersHandlers } from './identifiers'
-import {
-  chunkOf,
-  editMessage,
-  groupPeople,
-  mediaBody,
-  postMessage,
-  postTeamMessage,
-  pushGroup,
-  readableMessages,
-  readNow,
-} from './message-records'
+import { groupPeople, pushGroup, readableMessages } from './group-records'
+import { chunkOf, editMessage, mediaBody, postMessage, postTeamMessage, readNow } from './message-records'
 import { sharePatient } from './patients'
 import { isTeamMember, teamMembers } from './team-records'
 import { pushUnreads } from './unreads'
