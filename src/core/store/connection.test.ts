@@ -73,6 +73,19 @@ it('connects once for many calls, as the person who is signed in', async () => {
   expect(server.sockets).toHaveLength(1)
 })
 
+it('connects as soon as the server says that it is well, and does not wait long for that', async () => {
+  openPage()
+  await vi.advanceTimersByTimeAsync(1)
+  expect(server.sockets).toHaveLength(1)
+
+  vi.stubGlobal('fetch', () => new Promise(() => {}))
+  openPage()
+  await vi.advanceTimersByTimeAsync(1200)
+  expect(server.sockets).toHaveLength(1)
+  await vi.advanceTimersByTimeAsync(200)
+  expect(server.sockets).toHaveLength(2)
+})
+
 it('hides a short break, and looks after a long one until the server is back', async () => {
   const { root, heard } = openPage()
   const socket = await connect()

@@ -59,7 +59,7 @@ const signOutReasons = ['AUTH_FAIL', 'AUTH_TIMEOUT', 'LOGOUT', 'MICROSOFT_MISMAT
 /** However long the server was away, a screen on a ward is back soon after it (ms). */
 const longestPause = 120_000
 
-/** A server that has just closed the line is not asked again right away (ms). */
+/** How long the page waits before it connects again after the server has closed the connection (ms). */
 const afterClose = 1100
 
 /** How long connecting waits for the server's status, and signing in for the end of an older session (ms). */
