@@ -43,8 +43,9 @@ export class YarvSocket {
   /** Opens at once, but not before the pause that follows connections which did not last. */
   open(): void {
     if (this.reopening) return
-    const pause = this.lostAt + this.nextPause - Date.now()
-    if (pause > 0) this.openAfter(pause)
+    // The clock of the machine may have been put back.
+    const since = Math.max(Date.now() - this.lostAt, 0)
+    if (since < this.nextPause) this.openAfter(this.nextPause - since)
     else this.openNow()
   }
 
