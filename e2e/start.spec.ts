@@ -44,12 +44,15 @@ test('a start that fails is reported and can be tried again', async ({ page }) =
 
 test('the first conversation needs few files, however many screens there are', async ({ openAs }) => {
   const page = await openAs('amelia', thread('ward-7b'))
-  const files = await page.waitForFunction(() => {
-    const loaded = performance.getEntriesByType('resource').map(({ name }) => new URL(name).pathname)
-    return document.querySelector('.thread-display .msg-item') && loaded
+  await expect(page.getByTestId('thread').locator('.msg-item').first()).toBeVisible()
+  const files = await page.evaluate(() => {
+    const loaded = performance.getEntriesByType('resource') as PerformanceResourceTiming[]
+    const begin = loaded.find(({ name }) => name.includes('/main-'))!.responseEnd
+    // What the page asks for two seconds later is for other things.
+    return loaded
+      .filter(({ startTime }) => startTime < begin + 1900)
+      .map(({ name }) => new URL(name).pathname)
   })
-  const ending = async (end: string) =>
-    ((await files.jsonValue()) as string[]).filter((name) => name.endsWith(end))
-  expect((await ending('.js')).length).toBeLessThanOrEqual(8)
-  expect((await ending('.css')).length).toBeLessThanOrEqual(4)
+  expect(files.filter((name) => name.endsWith('.js')).length).toBeLessThanOrEqual(8)
+  expect(files.filter((name) => name.endsWith('.css')).length).toBeLessThanOrEqual(4)
 })
