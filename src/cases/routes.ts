@@ -6,7 +6,7 @@ const page = besideList(() => import('./CasesList.vue'))
 
 export const casesRoutes: RouteRecordRaw[] = [
   page('/cases', 'Cases', () => import('./CasesIndexPage.vue'), { blankTitle: 'Cases' }),
-  page('/cases/new', 'Case-Create', blank),
+  page('/cases/new', 'Case-Create', () => import('./CaseCreate.vue')),
   page('/cases/:group_uid', 'Case-View', () => import('./CaseThread.vue')),
   page('/cases/:group_uid/files', 'Case-Files', blank),
   page('/cases/team/:team_uid/:case_id', 'Case-Team-Case-View', () => import('./TeamCaseThread.vue')),
