@@ -21,10 +21,6 @@ export interface CaseThread extends ChatGroup {
   _caseObjMissingTeams?: CaseRecord
 }
 
-/** The case that stands for a conversation: one that somebody claimed, or else the first; the last one when all are gone. */
-export const caseOfThread = ({ _caseObjMissingTeams, cases }: CaseThread): CaseRecord | undefined =>
-  _caseObjMissingTeams ?? cases.find((one) => one.claimed_by) ?? cases[0]
-
 /** The lists of conversations that the screens show. */
 export interface ChatListsStore {
   /** Neither notes nor cases; newest last message first. */

@@ -9,6 +9,7 @@ import type { Envelope } from '../protocol'
 import type { OwnUser } from '../records/own-user'
 import { useI18n, useI18nActions } from '../region'
 import type { Root } from '../root'
+import { readStoredSession } from '../stored-session'
 import { rootMixin } from '../root-mixin'
 import { logger, YarvClient } from '../socket'
 import type { Auth, ClosedSocket, Push, SocketState } from '../socket/messages'
@@ -238,6 +239,9 @@ export const connection = rootMixin<ConnectionStore>()({
 
   created() {
     patchGeneralData()
+    // A slow start draws the page before the session is restored: what it keeps for the user must be there by then.
+    persist.user = readStoredSession()?.userObj?.user_uid
+    this.when(this, 'no-credentials', () => (persist.user = null))
     this.when(this, 'login-success', () => handleLogin(this))
     this.when(this, 'logout-complete', handleLogout)
     this.when(this, 'resume', () => {

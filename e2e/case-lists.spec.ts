@@ -1,0 +1,113 @@
+import type { Page } from '@playwright/test'
+import { personUid } from '../sandbox/people'
+import { uidOf } from '../sandbox/uid'
+import { expect, test } from './fixtures'
+
+const row = (page: Page, subject: string) => page.getByTestId(`cases-list-item|${subject}`)
+const rows = (page: Page) => page.getByTestId(/^cases-list-item/)
+const tab = (page: Page, slug: 'SENT' | 'INCOMING') => page.getByTestId(`action:tab:${slug}`)
+
+async function choose(page: Page, filter: string) {
+  await page.getByTestId('action:toggle(display)').click()
+  await page.getByTestId(`item|${filter}`).getByTestId('action:choose').click()
+}
+
+async function pickRecipients(page: Page, teams: string[], people: string[]) {
+  await page.getByTestId('team-selector').getByTestId('action:open-picker').click()
+  const picker = page.getByTestId('share-case')
+  for (const name of teams) await picker.getByTestId(`action:team-item|${name}`).click()
+  if (people.length) await picker.getByText('Submit to Individuals').click()
+  for (const name of people) {
+    await picker.getByPlaceholder('Find by Name').fill(name)
+    await picker.getByTestId(`action:user-item|${name}`).click()
+  }
+  await picker.getByTestId('action:submit').click()
+}
+
+test('a case goes to two teams and a colleague, who sees it come in, and its creator sees it claimed', async ({
+  openAs,
+  sandbox,
+}) => {
+  const subject = 'New right effusion: ultrasound before noon?'
+  const amelia = await openAs('amelia', '/cases/new')
+  await pickRecipients(amelia, ['CT and MR booking', 'Respiratory'], ['Leila Rahimi'])
+  await amelia.getByTestId('input:subject').fill(subject)
+  await amelia.getByTestId('input:message').fill('Day 4 of a pneumonia, febrile again.')
+  await amelia.getByTestId('choose:HIGH').click()
+
+  // What was written is still there after the page was left.
+  await amelia.getByTestId('create-case').getByTestId('input:subject').blur()
+  await amelia.reload()
+  await expect(amelia.getByTestId('input:subject')).toHaveValue(subject)
+
+  const leila = await openAs('leila', '/cases')
+  await tab(leila, 'INCOMING').click()
+  await amelia.getByTestId('create-case').getByTestId('action:submit').click()
+  await expect(amelia.getByTestId('case-thread')).toContainText('Day 4 of a pneumonia')
+  await expect(row(amelia, subject)).toContainText('Pending')
+
+  await expect(row(leila, subject)).toContainText(/Day 4.*Unclaimed.*Created: Amelia Forde/)
+  const { team_uid, case_id } = [...sandbox.world.cases.values()].find(
+    (one) => one.subject === subject && one.individual_uid,
+  )!
+  await sandbox.faults.act({ as: personUid('leila'), requests: [['team-claim-case', { team_uid, case_id }]] })
+  await expect(row(leila, subject)).toContainText('My Case')
+  await expect(row(amelia, subject)).toContainText(/Active.*Claimed: Leila Rahimi/)
+  expect([...sandbox.world.cases.values()].filter((one) => one.subject === subject)).toHaveLength(3)
+
+  await amelia.goto('/cases/new')
+  await expect(amelia.getByTestId('input:subject')).toHaveValue('')
+  await expect(amelia.getByTestId('team-selector')).toContainText('Required')
+})
+
+test('a file that fails is offered again, and the case is sent only once', async ({ openAs, sandbox }) => {
+  let created = 0
+  sandbox.onRequest = (name) => name === 'team-create-case' && created++
+  // An older draft has another patient and other recipients.
+  const page = await openAs('amelia', '/cases/new')
+  await page.getByTestId('input:message').fill('For somebody else')
+  await page.goto(`/cases/new?team_uid=${uidOf('team:respiratory')}`)
+  await expect(page).toHaveURL('/cases/new')
+  await expect(page.getByTestId('team-selector')).toContainText('Respiratory')
+  await expect(page.getByTestId('input:message')).toHaveValue('')
+
+  await page.getByTestId('input:subject').fill('Wound photo')
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByTestId('action:attach-media').click()
+  const file = (name: string) => ({ name, mimeType: 'text/plain', buffer: Buffer.from(name) })
+  await (await chooser).setFiles([file('gas.txt'), file('ecg.txt')])
+  await expect(page.getByTestId('file-thumb')).toHaveCount(2)
+  let isRefused = true
+  await page.route('**/api/upload', (route) =>
+    isRefused && route.request().postData()?.includes('ecg') ? route.abort() : route.fallback(),
+  )
+  const submit = page.getByTestId('create-case').getByTestId('action:submit')
+  await submit.click()
+  await expect(page.getByTestId('create-case')).toContainText('The case has been sent')
+  isRefused = false
+  await submit.click()
+  const thread = page.getByTestId('case-thread')
+  await expect(thread.getByText('gas.txt')).toHaveCount(1)
+  await expect(thread.getByText('ecg.txt')).toHaveCount(1)
+  expect(created).toBe(1)
+})
+
+test('the Inbox is filtered, searched and sorted, also on a phone', async ({ openAs }) => {
+  const page = await openAs('amelia', '/cases')
+  await tab(page, 'INCOMING').click()
+  await expect(rows(page).nth(2)).toContainText('potassium')
+  await page.getByTestId(/^action:switch-input/).click()
+  await expect(rows(page).nth(2)).toContainText('rigors on dialysis')
+
+  await page.setViewportSize({ width: 390, height: 844 })
+  await choose(page, 'Sent to Me')
+  await expect(rows(page).first()).toContainText('AF00')
+  await expect(row(page, 'Home oxygen: resting sats 84 %')).toHaveCount(0)
+  await choose(page, 'My Cases')
+  await page.getByPlaceholder('Filter Cases').fill('ellery oxygen')
+  await expect(rows(page)).toHaveCount(1)
+  await page.getByPlaceholder('Filter Cases').fill('nobody')
+  await page.getByTestId('action:clear-filters').click()
+  await row(page, 'Home oxygen: resting sats 84 %').click()
+  await expect(page.getByTestId('team-case-thread')).toBeVisible()
+})
