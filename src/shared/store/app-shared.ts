@@ -37,6 +37,7 @@ export const appSharedMixin = rootMixin<AppSharedStore>()({
   mounted() {
     document.addEventListener('click', (event) => openInApp(this, event))
     setTimeout(() => {
+      if (this.$.isUnmounted) return
       this.ready = true
       this.addRootClass('ready')
     }, settleTime)
