@@ -31,6 +31,13 @@ it.each([
     { allowActions: false },
     '<b data-id="2">a</b>',
   ],
+  [
+    'leaves a message nothing but words and links',
+    '<div class="modal-outer strike" style="position:fixed;inset:0" id="x">Sign in</div>' +
+      '<span style="position:fixed">a</span><a href="/b" target="_blank" onclick="x()">b</a><img src="https://x.test/seen">',
+    { onlyText: true },
+    '<div class="strike">Sign in</div><span>a</span><a href="/b" target="_blank">b</a>',
+  ],
   ['drops local pictures', `<img src="${blob}">`, {}, '<img>'],
   [
     'keeps them on demand',

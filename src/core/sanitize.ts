@@ -6,6 +6,8 @@ import { shallowRef } from 'vue'
 export interface SanitizeOptions extends Config {
   /** False for markup that holds what users wrote: nothing in it may act as one of the client's own buttons. */
   allowActions?: boolean
+  /** For what people write to each other: words and links, nothing that could look like a part of the client. */
+  onlyText?: boolean
   /** Keeps pictures that the page itself holds, `blob:` addresses. */
   allowLocalImages?: boolean
 }
@@ -23,6 +25,19 @@ const actionAttributes = [
   'data-thread-tool-edit',
 ]
 
+/** What a message may hold, whoever sent it. The marks are those of the server's fragments and of formatted text. */
+const textOnly: Config = {
+  ALLOWED_TAGS:
+    'a b br code del div em h1 h2 h3 h4 h5 h6 hr i ins li mark ol p pre small span strong sub sup u ul'.split(
+      ' ',
+    ),
+  ALLOWED_ATTR: ['href', 'target', 'rel', 'class', 'data-qe-new'],
+  ALLOW_DATA_ATTR: false,
+  ALLOW_ARIA_ATTR: false,
+}
+const textMark =
+  /^(?:icon-[\w-]+|type-label|referral|handover|normal|high|urgent|strike|hn|block|code-highlight)$/i
+
 /** The library is heavy and the first screen does without it. */
 const sanitizer = shallowRef<DOMPurify>()
 let loading: Promise<void> | undefined
@@ -33,7 +48,15 @@ async function load() {
   loaded.addHook('uponSanitizeAttribute', (element, attribute, config) => {
     const isLocalImage =
       element.nodeName === 'IMG' && attribute.attrName === 'src' && attribute.attrValue.startsWith('blob:')
-    if (isLocalImage && (config as SanitizeOptions).allowLocalImages) attribute.forceKeepAttr = true
+    const { allowLocalImages, onlyText } = config as SanitizeOptions
+    if (isLocalImage && allowLocalImages) attribute.forceKeepAttr = true
+    if (onlyText && attribute.attrName === 'class') {
+      attribute.attrValue = attribute.attrValue
+        .split(/\s+/)
+        .filter((name) => textMark.test(name))
+        .join(' ')
+      attribute.keepAttr = !!attribute.attrValue
+    }
   })
   sanitizer.value = loaded
 }
@@ -44,6 +67,8 @@ export const loadSanitizer = (): Promise<void> =>
     loading = undefined
     console.warn('The sanitiser could not be loaded', failure)
   }))
+
+const bareTags = /<\/?(?:b|br|div|em|i|p|small|span|strong)>/g
 
 /** Tags that can do nothing: most markup of the client's own has no others. */
 const plainTags = /<\/?(?:b|br|div|em|i|p|small|span|strong)>|<span (?:data-count-item|style)="[\w .:]*">/g
@@ -56,13 +81,15 @@ const allowedLinks = /^(?:(?:https?|mailto|tel|sms):|[^a-z]|[a-z+.-]+(?:[^a-z+.\
 
 /** Removes from markup what is unsafe; until the sanitiser is there, all tags. */
 export function sanitizeHTML(markup: string, options: SanitizeOptions = {}): string {
-  if (!markup?.replace(plainTags, '').includes('<')) return markup ?? ''
+  const harmless = options.onlyText ? bareTags : plainTags
+  if (!markup?.replace(harmless, '').includes('<')) return markup ?? ''
   if (!sanitizer.value) {
     void loadSanitizer()
     return wordsOf(markup)
   }
   return sanitizer.value.sanitize(markup, {
     ALLOWED_URI_REGEXP: allowedLinks,
+    ...(options.onlyText && textOnly),
     ...options,
     FORBID_ATTR: [
       ...(options.FORBID_ATTR ?? []),

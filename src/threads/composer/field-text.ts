@@ -78,8 +78,13 @@ export function insertTextAtCursor(text: string): void {
 }
 
 /** A blank begins it that can be edited: browsers remove a line break together with a fixed piece right behind it. */
-export const insertMention = (token: string): void =>
-  void insertMarkup(` <span contenteditable="false">${parseRawValue(token)} </span>${zeroWidthSpace}`)
+export function insertMention(token: string): void {
+  insertMarkup(` <span contenteditable="false">${parseRawValue(token)} </span>${zeroWidthSpace}`)
+  // WebKit drops the attribute from what it inserts; a mention could then be taken apart and be sent as raw code.
+  const inserted = getSelection()!.anchorNode?.previousSibling
+  if (!(inserted instanceof HTMLElement)) return
+  for (const piece of [inserted, inserted.firstElementChild]) piece?.setAttribute('contenteditable', 'false')
+}
 
 /** Takes back the mention before the caret together with what `insertMention` put around it. */
 export function deleteMention(): boolean {

@@ -113,4 +113,4 @@ export function readText(text: string, root: Root, dontLink = false): TextPiece[
 
 /** The markup as it may be drawn. */
 export const safeMarkup = ({ markup, isForeign }: MarkupPiece, root: Root): string =>
-  isForeign ? root.$shtml(markup, { ADD_ATTR: ['target'], allowActions: false }) : markup
+  isForeign ? root.$shtml(markup, { onlyText: true }) : markup
