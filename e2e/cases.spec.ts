@@ -125,3 +125,14 @@ test('the creator answers what a team asks for, while the team edits', async ({ 
   await expect(details(amelia)).toContainText('ICU 3')
   expect(one.identifiers.map(({ value }) => value)).toEqual(['7741902', 'ICU 3'])
 })
+
+test('the files of a case open from its thread, and lead back to it', async ({ openAs, sandbox }) => {
+  const one = [...sandbox.world.cases.values()].find(({ subject }) => subject?.startsWith('Home oxygen'))!
+  const path = `/cases/team/${one.team_uid}/${one.case_id}`
+  const page = await openAs('amelia', path)
+  await page.getByTestId('action:options-button').last().click()
+  await page.getByTestId('action:Files Manager').click()
+  await expect(page.getByTestId('case-files')).toContainText('Home oxygen')
+  await page.getByTestId('navigate:case').click()
+  await expect(page).toHaveURL(path)
+})

@@ -21,7 +21,11 @@ export const teamsRoutes: RouteRecordRaw[] = [
     name: 'Team-Case',
     component: () => import('@/cases/TeamCaseThread.vue'),
   },
-  blankPage('/teams/:team_uid/case/:case_id/files', 'Team-Case-Files'),
+  {
+    path: '/teams/:team_uid/case/:case_id/files',
+    name: 'Team-Case-Files',
+    component: () => import('@/cases/CaseFiles.vue'),
+  },
   blankPage('/teams/:team_uid/patient/:patient_uid', 'Team-Shared-Patient'),
   section('/preferences', 'Team-Preferences'),
   section('/settings/:tab?', 'Team-Settings'),
