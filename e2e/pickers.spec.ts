@@ -37,7 +37,8 @@ test('colleagues are found by what they do and where, with the keyboard alone', 
   await expect(picker.getByPlaceholder('Find by Name')).toBeFocused()
   await page.keyboard.press('Tab')
   await page.keyboard.type('pharmacist')
-  await page.getByRole('option', { name: 'Pharmacist' }).first().waitFor()
+  // The whole list, which opens with the field, holds it too, but further down.
+  await expect(page.getByRole('option').first()).toContainText('Pharmacist')
   await page.keyboard.press('ArrowDown')
   await page.keyboard.press('Enter')
   await expect(picker.getByTestId('action:user-item|Tom Aldridge')).toHaveCount(0)
