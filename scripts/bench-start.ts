@@ -8,7 +8,7 @@ import { chromiumArgs, chromiumPath } from './chromium'
 import { slowLine } from './slow-line'
 
 const conversation = `/messages/${uidOf('group:ward-7b')}`
-const listRow = '.messages-list .list-item .name:not(:empty)'
+const listRow = '.messages-list .list-item__name:not(:empty)'
 const message = '.thread-display .msg-item'
 
 export interface Start {
