@@ -47,3 +47,8 @@ test('what people wrote presses no button of the client', () => {
   vi.advanceTimersByTime(0)
   expect(toasts()).toEqual([])
 })
+
+test('a call that is told of twice never rings beside itself', () => {
+  for (const text of ['Tom calls', 'Tom calls again']) ToasterAPI.show(text, { key: 'call' })
+  expect(texts()).toEqual(['Tom calls again'])
+})

@@ -115,6 +115,8 @@ function draw(kind: Kind, markup: string, options: ToastOptions): ToastHandle {
     disposed: () => gone,
     goAway(delay = leaveDelay) {
       clearTimeout(timer)
+      // What takes its place never stands beside it.
+      if (!delay) return remove()
       toast.classList.add('toast--leaving')
       timer = setTimeout(remove, delay)
     },
