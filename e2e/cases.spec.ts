@@ -136,3 +136,34 @@ test('the files of a case open from its thread, and lead back to it', async ({ o
   await page.getByTestId('navigate:case').click()
   await expect(page).toHaveURL(path)
 })
+
+test('a team writes to anyone, and what was written outlives the choice of somebody else', async ({
+  openAs,
+  sandbox,
+}) => {
+  const page = await openAs('amelia', '/messages')
+  const root = await rootOf(page)
+  await root.evaluate((root, team_uid) => (root.globalModals.teamPreviewUID = team_uid), respiratory)
+  await page.getByTestId('action:message-anyone').click()
+  const dialog = page.getByTestId('user-picker')
+  const choose = async (name: string) => {
+    await dialog.getByRole('textbox').first().fill(name)
+    await dialog.getByText(name).click()
+    await dialog.getByTestId('action:submit').click()
+  }
+  await choose('Ada Whitfield')
+  await dialog.getByTestId('input:subject').fill('Home oxygen for Harold')
+  await dialog.getByTestId('action:back-to-recipient').click()
+  await choose('Hana Kovac')
+  await expect(dialog).toContainText('To Hana Kovac on behalf of Respiratory')
+
+  await page.keyboard.press('Escape')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'No' }).click()
+  await dialog.getByTestId('action:submit-case').click()
+  await expect(page).toHaveURL(new RegExp(`/teams/${respiratory}/case/`))
+  const sent = [...sandbox.world.cases.values()].filter(({ subject }) =>
+    subject.startsWith('Home oxygen for'),
+  )
+  const teams = sent.map(({ team_uid }) => sandbox.world.teams.get(team_uid)!)
+  expect(teams.map(({ individual_uid }) => individual_uid)).toEqual([undefined, personUid('hana')])
+})

@@ -61,8 +61,8 @@ export function contactOf(world: World, user_uid: string): CaseContact {
 export function seedGuests(world: World): void {
   world.passcodes = new Map()
   world.guestAttempts = new Map()
-  for (const [name, { email = '', mobile_phone_obj }] of Object.entries(contacts))
-    addAccount(world, personUid(name), email, randomUUID(), {
+  for (const [name, { email, mobile_phone_obj }] of Object.entries(contacts))
+    addAccount(world, personUid(name), email ?? '', randomUUID(), {
       mobile_phone_obj: mobile_phone_obj ? normalise(mobile_phone_obj) : null,
     })
 }

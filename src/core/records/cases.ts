@@ -23,7 +23,7 @@ export type CaseType =
   'STANDARD' | 'GUEST_INBOUND' | 'GUEST_OUTBOUND' | 'GUEST_PATIENT_INBOUND' | 'GUEST_PATIENT_OUTBOUND'
 
 export interface CaseContact {
-  email?: string
+  email?: string | null
   mobile_phone_obj?: PhoneValue
   first_name?: string
   last_name?: string
