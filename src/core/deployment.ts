@@ -59,6 +59,12 @@ export const guestAliases = {
 /** SUPPORT_EMAIL: where people are told to write for help. */
 export const supportEmail = setting('SUPPORT_EMAIL', `support@${productDomain}`)
 
+/** REGISTER_AU, REGISTER_US: sites where health professionals look up their registration number. */
+export const licenceRegisters = {
+  AU: `${setting('REGISTER_AU', 'https://www.ahpra.gov.au')}/Registration/Registers-of-Practitioners.aspx`,
+  US: `${setting('REGISTER_US', 'https://npiregistry.cms.hhs.gov')}/search`,
+}
+
 /** PRODUCT_SITE: the web site that describes the product. */
 export const productSite = setting('PRODUCT_SITE', `https://www.${productDomain}`)
 

@@ -1,4 +1,4 @@
-import type { FieldState } from '@/shared/composables/form'
+import { fieldState, isEmail, isFilled } from '@/shared/composables/form'
 
 /** What the sign-in form sends. Fields that nobody has touched are null. */
 export interface LoginForm extends Record<string, unknown> {
@@ -14,18 +14,9 @@ export interface LoginForm extends Record<string, unknown> {
 
 export const emptyForm = (): LoginForm => ({ email: null, password: null, token: null })
 
-const fieldState = ($value: string | null, rules: Record<string, boolean>): FieldState => ({
-  $value,
-  $invalid: Object.values(rules).includes(false),
-  $rules: Object.fromEntries(Object.entries(rules).map(([name, $valid]) => [name, { $valid }])),
-})
-
 /** The forms library would weigh more than the whole page, for these three rules. */
 export const fieldStates = ({ email, password }: LoginForm, isPasswordNeeded: boolean) => ({
-  email: fieldState(email, {
-    required: !!email?.trim(),
-    email: !email?.trim() || /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email.trim()),
-  }),
+  email: fieldState(email, { required: isFilled(email), email: isEmail(email) }),
   password: fieldState(password, { required: !isPasswordNeeded || !!password }),
 })
 

@@ -8,6 +8,21 @@ export interface FieldState {
   $rules: Record<string, { $valid: boolean }>
 }
 
+/** The state of one field under rules that are judged already; light enough for the first pages. */
+export const fieldState = ($value: unknown, rules: Record<string, boolean>): FieldState => ({
+  $value,
+  $invalid: Object.values(rules).includes(false),
+  $rules: Object.fromEntries(Object.entries(rules).map(([name, $valid]) => [name, { $valid }])),
+})
+
+/** A form rule: something other than blanks. */
+export const isFilled = (value: unknown): boolean =>
+  typeof value === 'string' ? !!value.trim() : value !== null && value !== undefined
+
+/** A form rule: empty, or an e-mail address. */
+export const isEmail = (value: string | null): boolean =>
+  !value?.trim() || /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(value.trim())
+
 /** "is-invalid" for a field that breaks a rule, "is-null" for one that nobody has filled in yet. */
 export function fieldClassName(
   state: Pick<FieldState, '$invalid' | '$value'>,

@@ -1,0 +1,107 @@
+import { computed, reactive, ref } from 'vue'
+import type { PhoneValue } from '@/core/records/identifiers'
+import type { OwnUser } from '@/core/records/own-user'
+import { useRoot } from '@/core/root'
+import type { ChosenWork } from '@/shared/components/fields/professions'
+import { fieldState, isFilled } from '@/shared/composables/form'
+import { phone } from '@/shared/phone-rule'
+
+/** Who somebody is by profession, as they write it themselves. */
+export interface AccountDetails {
+  title_name: string | null
+  first_name: string | null
+  last_name: string | null
+  /** ISO 3166 alpha-2. */
+  country: string | null
+  profession: ChosenWork | null
+  specialty: ChosenWork | null
+  mobile_phone_obj: { code: string | null; number: string | null }
+  post_code: string | null
+  license_number: string | null
+}
+
+export const blankDetails = (): AccountDetails => ({
+  title_name: null,
+  first_name: null,
+  last_name: null,
+  country: null,
+  profession: null,
+  specialty: null,
+  mobile_phone_obj: { code: null, number: null },
+  post_code: null,
+  license_number: null,
+})
+
+/** What the own user's record has for the form; nothing before it has arrived. */
+export function detailsOf(user: OwnUser): Partial<AccountDetails> | null {
+  if (!user.fullName) return null
+  const { mobile_phone_obj: phone, ...rest } = user
+  const known = Object.entries(rest).filter(([field]) => field in blankDetails())
+  const { code = user.country ?? null, number = null } = phone ?? {}
+  return { ...Object.fromEntries(known), mobile_phone_obj: { ...phone, code, number } }
+}
+
+const labelOf = (work: ChosenWork | null) => work?.label?.toLowerCase() ?? ''
+
+export const isDoctor = ({ profession }: AccountDetails): boolean =>
+  ['medical practitioner', 'medical doctor'].includes(labelOf(profession))
+
+/**
+ * The rules of `AccountDetailFields`. Which professions need a specialty differs from form to form.
+ * Until `check` is called, what nobody has filled in yet is only hinted at.
+ */
+export function useDetailRules(form: AccountDetails, needsSpecialty: () => boolean = () => isDoctor(form)) {
+  const root = useRoot()
+  const isChecked = ref(false)
+  const needsLicence = computed(() => !!form.profession?.license_required)
+  const hasSpecialty = computed(() => !!form.profession?.label && needsSpecialty())
+
+  const fields = computed(() => {
+    const { code, number } = form.mobile_phone_obj
+    const state = (value: unknown, rules: Record<string, boolean>) =>
+      fieldState(isChecked.value ? (value ?? '') : value, rules)
+    const filled = (value: string | null | undefined, isNeeded = true) =>
+      state(value ?? null, { required: !isNeeded || isFilled(value) })
+    return {
+      first_name: filled(form.first_name),
+      last_name: filled(form.last_name),
+      country: filled(form.country),
+      profession: filled(form.profession?.label),
+      specialty: filled(form.specialty?.label, hasSpecialty.value),
+      phoneCountry: state(code, { required: !number?.trim() || !phone(number) || !!code }),
+      phoneNumber: state(number, { phone: phone(number) }),
+      post_code: filled(form.post_code, needsLicence.value),
+      license_number: filled(form.license_number, needsLicence.value),
+    }
+  })
+  const $invalid = computed(() => Object.values(fields.value).some((field) => field.$invalid))
+
+  /** Whether the form may be sent; otherwise the user is told. */
+  function check(): boolean {
+    isChecked.value = true
+    if ($invalid.value) root.$toaster.error('Please fix errors')
+    return !$invalid.value
+  }
+
+  return reactive({ fields, $invalid, needsLicence, hasSpecialty, check })
+}
+
+export type DetailRules = ReturnType<typeof useDetailRules>
+
+/** Nobody registers these, and they have no specialty. */
+const notClinical = [
+  'administrative officer',
+  'administrative staff',
+  'medical student',
+  'research assistant',
+  'research scientist',
+]
+
+/** The form as the server takes it. */
+export function toProfile<F extends Partial<AccountDetails>>(form: F): Partial<OwnUser> {
+  const profile = { ...form }
+  if (profile.title_name === 'No Title') profile.title_name = null
+  if (form.profession && notClinical.includes(labelOf(form.profession)))
+    Object.assign(profile, { specialty: { id: null, label: null }, license_number: null })
+  return profile as Partial<OwnUser> & { mobile_phone_obj?: PhoneValue }
+}
