@@ -40,6 +40,8 @@ test('a new release is offered in every tab and taken over by all of them', asyn
   await release(siteFolder, page)
   await page.evaluate(async () => (await navigator.serviceWorker.ready).update())
   for (const tab of [page, other]) await expect(tab.getByText('Updates Ready')).toBeVisible()
+  await other.setViewportSize({ width: 390, height: 844 })
+  await expect(other.getByText('Updates Ready')).toBeVisible()
 
   const reloads = [page, other].map((tab) => tab.waitForEvent('load'))
   await page.getByTestId('action:apply').click()

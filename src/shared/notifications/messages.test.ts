@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { NotificationSubject } from '@/core/protocol/unreads'
 import type { Root } from '@/core/root'
 import { getPushTargetUrl } from '../push-target'
+import { ToasterAPI } from '../toaster'
 import { toastNotify } from './messages'
 
 const inCase = { group_uid: 'g', team_uid: 't', case_id: 7 }
@@ -58,4 +59,16 @@ test('tells of what happens elsewhere, in the words that were written', () => {
   expect(notify('open', { body: { callObj: { callUid: 'c' } } })).toEqual(shown)
   focus.mockReturnValue(false)
   expect(notify('open')).toEqual(shown)
+})
+
+test('a busy minute leaves the newest word of four conversations in sight', () => {
+  const root = {
+    $route: { params: {} },
+    $toaster: ToasterAPI,
+    config: { buildInfo: { appType: 'app' } },
+  } as unknown as Root
+  for (const [group_uid, body] of ['a1', 'b1', 'c1', 'b2', 'd1', 'e1', 'c2'])
+    toastNotify(root, { title: 'Tom', body: group_uid! + body, data: { type: 'chat-message', group_uid } })
+  const texts = [...document.querySelectorAll('.toast:not(.toast--leaving) p')].map((p) => p.textContent)
+  expect(texts).toEqual(['b2', 'd1', 'e1', 'c2'])
 })

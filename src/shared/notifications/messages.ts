@@ -1,4 +1,4 @@
-import type { NotificationPayload } from '@/core/protocol/unreads'
+import type { NotificationPayload, NotificationSubject } from '@/core/protocol/unreads'
 import type { Root } from '@/core/root'
 import { notificationText, processHtmlTags } from '@/core/text'
 import { getPushTargetUrl } from '../push-target'
@@ -46,6 +46,21 @@ function shortened(text: string): string {
 const isSilent = ({ config }: Root, { silent, data }: NotificationPayload) =>
   config.buildInfo.appType === 'app' || !!silent || !soundingTypes.includes(data.type ?? '')
 
+/** So many toasts about messages are in sight; one for each conversation. */
+const mostToasts = 4
+const toasted: string[] = []
+
+/** What a toast is about: a newer one about the same takes its place. */
+function makeRoom(
+  { $toaster }: Root,
+  { type, group_uid, team_uid, case_id, patient_uid, postObj }: NotificationSubject,
+) {
+  const key = [type, group_uid ?? team_uid ?? patient_uid ?? postObj?.post_id, case_id].join()
+  toasted.splice(0, toasted.length, ...toasted.filter((other) => other !== key), key)
+  if (toasted.length > mostToasts) $toaster.close(toasted.shift()!)
+  return key
+}
+
 export function toastNotify(root: Root, payload: NotificationPayload): void {
   const callUid = callOf(payload)
   if (!isForHere(root, payload) || (!callUid && isInView(root, payload))) return
@@ -62,21 +77,32 @@ export function toastNotify(root: Root, payload: NotificationPayload): void {
       toast.goAway(0)
     },
   }
-  const options = { duration: $toaster.SLOW_SPEED, action: [view, $toaster.CLOSE_ACTION] }
+  const options = {
+    key: makeRoom(root, data),
+    duration: $toaster.SLOW_SPEED,
+    action: [view, $toaster.CLOSE_ACTION],
+  }
   const broadcast = data.broadcast as BroadcastSettings | undefined
   if (broadcast) $toaster.broadcast(markup, { ...broadcast, avatarHost: config.apiHost }, options)
   else $toaster.show(markup, options)
   if (!isSilent(root, payload)) playMessageSound(root)
 }
 
-/** For browsers without web push, while the page stands in the background. */
-export function pushNotify(root: Root, payload: NotificationPayload): void {
-  const isWanted = !root.isWebPushCompatible && isForHere(root, payload) && !document.hasFocus()
-  if (!isWanted || globalThis.Notification?.permission !== 'granted') return
+async function hasPushSubscription(): Promise<boolean> {
+  const registration = await navigator.serviceWorker?.getRegistration()
+  return !!(await registration?.pushManager?.getSubscription())
+}
+
+/** While the page stands in the background and the server cannot reach the service worker. */
+export async function pushNotify(root: Root, payload: NotificationPayload): Promise<void> {
+  if (!isForHere(root, payload) || document.hasFocus()) return
+  if (globalThis.Notification?.permission !== 'granted' || (await hasPushSubscription())) return
   const notification = new Notification(payload.title, {
     body: notificationText(payload.body),
     icon: '/icons/notification-icon.png',
     badge: '/icons/notification-badge.png',
+    // All tabs hear of it; the system shows it once.
+    tag: JSON.stringify(payload),
   })
   notification.addEventListener(
     'show',
