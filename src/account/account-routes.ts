@@ -10,7 +10,12 @@ export const accountRoutes: RouteRecordRaw[] = [
   blankPage('/profile/:user_uid', 'Profile-View'),
   { ...blankPage('/search', 'Search-View'), meta: { neverKeepAlive: true } },
   { path: '/account', redirect: '/account/profile' },
-  { ...blankPage('/account/settings', 'Account-Settings'), meta: { transition: 'up' } },
+  {
+    path: '/account/settings',
+    name: 'Account-Settings',
+    component: () => import('./settings/UserSettings.vue'),
+    meta: { transition: 'up' },
+  },
   { ...blankPage('/account/profile', 'Account-Profile'), meta: { transition: 'up' } },
   blankPage('/account/details', 'Account-Profile-Edit'),
   blankPage('/account/avatar', 'Account-Profile-Avatar'),

@@ -51,6 +51,8 @@ export interface PhoneShell {
     startAudioService(): Promise<void>
     stopAudioService(): Promise<void>
   }
+  /** Whether the system lets the app notify the user. */
+  pushPermission?(): Promise<'granted' | 'denied' | 'prompt'>
   /** Dresses the status bar for a light or dark page; a colour fills the bars around the page. */
   setBars(scheme: 'light' | 'dark', color?: string): void
   /** iOS only. */

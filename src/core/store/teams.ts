@@ -5,6 +5,7 @@ import type { TeamPushes, TeamRecord } from '../protocol/teams'
 import type { KnownTeam, TeamLabelList, TeamNotifications } from '../records/teams'
 import { KnownTeams, TeamLabels } from '../records/teams'
 import { Pushed } from '../pushed'
+import { sameContent } from '../records/upsertable'
 import { rootMixin } from '../root-mixin'
 import type { TeamCasesStore } from './team-cases'
 import { _teamCases } from './team-cases'
@@ -196,8 +197,14 @@ export const _teams = rootMixin<TeamRecordsStore>()({
       await this.wsApi('team-user-settings')
     },
 
-    updateTeamUserSettings(team_uid, settings) {
-      return this.wsApi('update-team-user-settings', { team_uid, settings })
+    async updateTeamUserSettings(team_uid, settings) {
+      const before = this.knownTeam(team_uid).notifications
+      const reply = await this.wsApi('update-team-user-settings', { team_uid, settings })
+      const isAsBefore = sameContent(before, this.knownTeam(team_uid).notifications)
+      // The push that tells of it may still be on its way.
+      if (!reply.error && settings.notifications && isAsBefore)
+        this['on-team-user-settings']([{ team_uid, notifications: settings.notifications }])
+      return reply
     },
 
     teamGet(team_uid) {

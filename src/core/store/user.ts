@@ -277,7 +277,12 @@ export const _user = rootMixin<OwnUserStore>()({
 
     async updateUserSettings(settings) {
       if (!settings || typeof settings !== 'object') return { error: 'No settings supplied' }
-      return this.wsApi('update-user-settings', settings)
+      const before = this.userSettingsStore
+      const reply = await this.wsApi('update-user-settings', settings)
+      // The push that tells of it may still be on its way.
+      if (!reply.error && sameContent(before, this.userSettingsStore))
+        this['on-user-settings-update'](settings)
+      return reply
     },
 
     async userAzureBotSync() {

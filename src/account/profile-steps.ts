@@ -1,0 +1,70 @@
+import { computed } from 'vue'
+import { useI18n } from '@/core/region'
+import type { MainRoot } from '@/core/root'
+import { useRoot } from '@/core/root'
+
+export interface ProfileStep {
+  /** The step is still open. */
+  required: boolean
+  text: string
+  /** Where it is done. */
+  path: string
+  qe: string
+  tmp?: 'showMFA'
+}
+
+/** The word among the user's features that hides the open steps. */
+const ignoreWord = 'ignore-profile-steps'
+
+function stepsOf({ userObj, userHasEmailPasswordAuth, isMicrosoftTeams }: MainRoot, mobile: string) {
+  const { image_hash, about, locations, mobile_phone_obj, mfa_enabled } = userObj
+  const steps: ProfileStep[] = [
+    {
+      required: !image_hash,
+      text: 'Add a profile image',
+      path: '/account/avatar',
+      qe: 'action:add-image',
+    },
+    { required: !about, text: 'Add an about blurb', path: '/account/details', qe: 'action:add-about' },
+    {
+      required: locations?.length === 0,
+      text: 'Add a location',
+      path: '/account/locations',
+      qe: 'action:add-location',
+    },
+    {
+      required: !mobile_phone_obj?.normalized,
+      text: `Add ${mobile} phone`,
+      path: '/account/details',
+      qe: 'action:add-phone',
+    },
+    {
+      required: !isMicrosoftTeams && !mfa_enabled && !!userHasEmailPasswordAuth,
+      text: 'Add multi-factor authentication',
+      path: '/account/settings',
+      qe: 'action:add-mfa',
+      tmp: 'showMFA',
+    },
+  ]
+  return steps
+}
+
+/** What is missing from the user's own profile. */
+export function useProfileSteps() {
+  const root = useRoot<MainRoot>()
+  const { i18n } = useI18n()
+
+  const allProfileSteps = computed(() => stepsOf(root, i18n.value.mobile))
+  const profileSteps = computed(() => allProfileSteps.value.filter(({ required }) => required))
+  const profileStepsPercentageComplete = computed(() =>
+    Math.floor(100 - (profileSteps.value.length / allProfileSteps.value.length) * 100),
+  )
+  const ignoreProfileSteps = computed({
+    get: () => root.userAttr.features.includes(ignoreWord),
+    set(isIgnored) {
+      const change = isIgnored ? root.userAttrAdd : root.userAttrRemove
+      void change('feature', ignoreWord).then((reply) => root.succeeded(reply))
+    },
+  })
+  return { allProfileSteps, profileSteps, profileStepsPercentageComplete, ignoreProfileSteps }
+}
