@@ -24,6 +24,7 @@ const fields: Record<string, (date: Date) => string | number> = {
   MM: (date) => padded(date.getMonth() + 1),
   dd: (date) => padded(date.getDate()),
   d: (date) => date.getDate(),
+  HH: (date) => padded(date.getHours()),
   hh: (date) => padded(date.getHours() % 12 || 12),
   h: (date) => date.getHours() % 12 || 12,
   mm: (date) => padded(date.getMinutes()),
@@ -130,19 +131,27 @@ const wallTime = (time: number | Date) => {
   return date.getTime() - date.getTimezoneOffset() * minute
 }
 
-export function makeDistance(a: number | Date, b: number | Date, asRecord?: false): string
-export function makeDistance(a: number | Date, b: number | Date, asRecord: true): Distance
-export function makeDistance(a: number | Date, b: number | Date, asRecord = false): string | Distance {
-  const total = Math.round(Math.abs(wallTime(a) - wallTime(b)) / minute)
+function distanceOf(milliseconds: number): Distance {
+  const total = Math.round(Math.abs(milliseconds) / minute)
   const hours = Math.floor(total / 60)
-  const distance: Distance = {
+  return {
     ...(hours > 23 && { days: Math.floor(hours / 24) }),
     ...(hours > 0 && { hours: hours % 24 }),
     minutes: total % 60,
   }
-  if (asRecord) return distance
-  const { days = 0, hours: restHours = 0, minutes } = distance
+}
+
+/** How long something took, in days, hours and minutes. */
+export function formatDuration(milliseconds: number): string {
+  const { days = 0, hours = 0, minutes } = distanceOf(milliseconds)
   const part = (count: number, unit: string) => (count ? `${count} ${unit}${count > 1 ? 's' : ''}` : '')
-  const parts = [part(days, 'day'), part(restHours, 'hour'), part(minutes, 'minute')]
+  const parts = [part(days, 'day'), part(hours, 'hour'), part(minutes, 'minute')]
   return parts.filter(Boolean).join(' ') || '0 minutes'
+}
+
+export function makeDistance(a: number | Date, b: number | Date, asRecord?: false): string
+export function makeDistance(a: number | Date, b: number | Date, asRecord: true): Distance
+export function makeDistance(a: number | Date, b: number | Date, asRecord = false): string | Distance {
+  const distance = wallTime(a) - wallTime(b)
+  return asRecord ? distanceOf(distance) : formatDuration(distance)
 }
