@@ -49,7 +49,8 @@ export interface ListSource<T, Cursor extends object> {
 }
 
 /** What the pages have brought since the beginning was last asked for. */
-interface Loaded<Cursor> extends PageStart<Cursor> {
+interface Loaded<Cursor> {
+  olderThan: Partial<Cursor>
   keys: Set<string>
   isWhole: boolean
 }
@@ -73,6 +74,9 @@ export function useEndlessList<T extends object, Cursor extends object>(
   const wanted = ref(0)
   /** The keys of what the server has told since the connection was made. */
   const told = new Set<string>()
+  let requests = 0
+  /** Loaded records that have changed since, by the latest request before: others may stand in their places. */
+  const moved = new Map<string, number>()
 
   const slug = computed(() => source.filter().selectFilter?.slug ?? '')
   const text = computed(() => source.filter().textFind ?? '')
@@ -103,17 +107,23 @@ export function useEndlessList<T extends object, Cursor extends object>(
   async function load(from: 'start' | 'next', { delay = 0, forceFetch = false } = {}) {
     isLoading.value = true
     failed.value = undefined
-    const { olderThan, offset = 0 } = (from === 'next' && loaded.value) || {}
-    const page = await run(() => source.load({ olderThan, offset }, { forceFetch }), delay).catch(
-      (failure: unknown) => {
-        settle(from)
-        throw failure
-      },
-    )
+    const before = from === 'next' ? loaded.value : undefined
+    if (!before) moved.clear()
+    const request = ++requests
+    const start = {
+      olderThan: before?.olderThan,
+      offset: [...(before?.keys ?? [])].filter((key) => !moved.has(key)).length,
+    }
+    const page = await run(() => source.load(start, { forceFetch }), delay).catch((failure: unknown) => {
+      settle(from)
+      throw failure
+    })
     // A later request has taken over.
     if (!page) return
     settle(page.error ? from : undefined)
-    if (!page.error) add(page, from === 'next' ? loaded.value : undefined)
+    if (page.error) return
+    for (const key of page.keys) if ((moved.get(key) ?? request) < request) moved.delete(key)
+    add(page, before)
   }
 
   function settle(failedAt?: 'start' | 'next') {
@@ -127,7 +137,6 @@ export function useEndlessList<T extends object, Cursor extends object>(
       keys: new Set([...(before?.keys ?? []), ...keys]),
       isWhole: !hasMore || !keys.length,
       olderThan: lastLoaded,
-      offset: (before?.offset ?? 0) + keys.length,
     }
     loaded.value = now
     if (reach(now) >= Math.min(wanted.value, records.value.length)) earlier.value = undefined
@@ -195,8 +204,7 @@ export function useEndlessList<T extends object, Cursor extends object>(
     want: (count) => void (wanted.value = count),
     reload: () => void load(failed.value ?? 'start', { forceFetch: true }),
     changed(key) {
-      const { value } = loaded
-      if (value?.keys.has(key)) value.offset = Math.max(0, value.offset - 1)
+      if (isLoading.value || loaded.value?.keys.has(key)) moved.set(key, requests)
     },
   }
 }

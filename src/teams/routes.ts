@@ -1,33 +1,28 @@
 import type { RouteRecordRaw } from 'vue-router'
-import { blankPage } from '@/lists/blank-view'
+import { besideList } from '@/lists/beside-list'
+
+const page = besideList(() => import('./TeamsListPanel.vue'))
+const index = () => import('./TeamIndexPage.vue')
+/** Stands for a screen that is not there yet. */
+const blank = () => import('@/lists/BlankPage.vue')
 
 /** A section of a team, which comes up from below. */
-const section = (path: string, name: string): RouteRecordRaw => ({
-  ...blankPage(`/teams/:team_uid${path}`, name),
-  meta: { transition: 'up' },
-})
+const section = (path: string, name: string, screen: Parameters<typeof page>[2]) =>
+  page(`/teams/:team_uid${path}`, name, screen, { transition: 'up' })
 
 export const teamsRoutes: RouteRecordRaw[] = [
-  blankPage('/teams', 'Teams-Index'),
+  page('/teams', 'Teams-Index', index),
   { path: '/teams/join', name: 'Teams-Join', redirect: '/' },
-  blankPage('/teams/new/:org_uid?', 'Team-Create'),
-  section('', 'Team-Index'),
-  section('/chat', 'Team-Chat'),
-  section('/people', 'Team-People'),
-  section('/files', 'Team-Files'),
-  section('/cases', 'Team-Cases'),
-  {
-    path: '/teams/:team_uid/case/:case_id',
-    name: 'Team-Case',
-    component: () => import('@/cases/TeamCaseThread.vue'),
-  },
-  {
-    path: '/teams/:team_uid/case/:case_id/files',
-    name: 'Team-Case-Files',
-    component: () => import('@/cases/CaseFiles.vue'),
-  },
-  blankPage('/teams/:team_uid/patient/:patient_uid', 'Team-Shared-Patient'),
-  section('/preferences', 'Team-Preferences'),
-  section('/settings/:tab?', 'Team-Settings'),
-  blankPage('/teams/:team_uid/avatar', 'Team-Avatar'),
+  { path: '/teams/new/:org_uid?', name: 'Team-Create', component: blank },
+  section('', 'Team-Index', index),
+  section('/chat', 'Team-Chat', () => import('./TeamChatPage.vue')),
+  section('/people', 'Team-People', blank),
+  section('/files', 'Team-Files', blank),
+  section('/cases', 'Team-Cases', () => import('./TeamCasesPage.vue')),
+  page('/teams/:team_uid/case/:case_id', 'Team-Case', () => import('@/cases/TeamCaseThread.vue')),
+  page('/teams/:team_uid/case/:case_id/files', 'Team-Case-Files', () => import('@/cases/CaseFiles.vue')),
+  page('/teams/:team_uid/patient/:patient_uid', 'Team-Shared-Patient', blank),
+  section('/preferences', 'Team-Preferences', blank),
+  section('/settings/:tab?', 'Team-Settings', blank),
+  page('/teams/:team_uid/avatar', 'Team-Avatar', blank),
 ]

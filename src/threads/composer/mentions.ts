@@ -9,7 +9,8 @@ export interface GroupMention {
   groupLength: number
 }
 
-export type Mention = GroupMention | (KnownUser & { isGroup?: undefined })
+/** `dullState`: belongs to the thread, and does not take part at the moment. */
+export type Mention = GroupMention | (KnownUser & { isGroup?: undefined; dullState?: 'inactive' })
 
 const isAvailable = ({ online, online_status }: KnownUser) =>
   online && (online_status?.type ?? 'AVAILABLE') === 'AVAILABLE'
