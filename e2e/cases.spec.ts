@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { claim, pushCases } from '../sandbox/case-records'
+import { casesOf, claim, pushCases } from '../sandbox/case-records'
 import { personUid } from '../sandbox/people'
 import { uidOf } from '../sandbox/uid'
 import type { World } from '../sandbox/world'
@@ -44,9 +44,13 @@ test('a case is claimed, talked through, closed with a note and reopened', async
   await dialog.getByTestId('action:generate-summary').click()
   await expect(dialog.getByText('AI-generated summary.')).toBeVisible()
   await dialog.getByTestId('input:closing-note').fill('NIV started, pH 7.34 after an hour.')
+  sandbox.faults.rule({ name: 'team-change-case-state', times: 1, error: 'Still busy' })
+  await dialog.getByTestId('action:confirm-close').click()
+  await expect(amelia.getByText('Still busy')).toBeVisible()
   await dialog.getByTestId('action:confirm-close').click()
   await expect(priya.getByText('This case has been closed').first()).toBeVisible()
-  await expect(priya.getByTestId('thread')).toContainText('Closing Notes')
+  // The note stands there once, although closing needed a second try.
+  await expect(priya.getByTestId('thread').getByText('Closing Notes')).toHaveCount(1)
   expect(one.past.closing_notes).toBe('NIV started, pH 7.34 after an hour.')
 
   await amelia.getByTestId('action:reopen-case').click()
@@ -166,4 +170,41 @@ test('a team writes to anyone, and what was written outlives the choice of someb
   )
   const teams = sent.map(({ team_uid }) => sandbox.world.teams.get(team_uid)!)
   expect(teams.map(({ individual_uid }) => individual_uid)).toEqual([undefined, personUid('hana')])
+})
+
+test('a case is shared with a team and a person, who is called to it; without anybody it asks for a recipient', async ({
+  openAs,
+  sandbox,
+}) => {
+  const { world } = sandbox
+  const one = caseOf(world, 'Bed 12: hypercapnic')
+  claim(world, one, personUid('amelia'))
+  const amelia = await openAs('amelia', inTeam(icu, one.case_id))
+  const priya = await openAs('priya', `/cases/${one.group_uid}`)
+  const recipients = () => casesOf(world, one.group_uid).map(({ team_uid }) => world.teams.get(team_uid)!)
+
+  await amelia.locator('.at-bottom').getByTestId('action:toggle-options').click()
+  await amelia.getByTestId('action:Share Case').click()
+  const dialog = amelia.getByTestId('share-case')
+  await dialog.getByText('Respiratory', { exact: true }).click()
+  await dialog.getByText('Share to Individuals').click()
+  await dialog.getByRole('textbox').first().fill('Grace')
+  await dialog.getByText('Grace Okafor').click()
+  await dialog.getByTestId('action:submit').click()
+  await expect.poll(() => recipients().length).toBe(3)
+
+  await composer(amelia).pressSequentially('Please look, @Gra')
+  await expect(amelia.getByRole('option', { name: /Grace/ })).toBeVisible()
+  await composer(amelia).press('Enter')
+  await composer(amelia).press('Enter')
+  const called = () => one.actionables.filter(({ label }) => label === 'CASE_MENTION')
+  await expect.poll(() => called().map(({ user_uid }) => user_uid)).toEqual([personUid('grace')])
+
+  const requests = recipients().map(
+    ({ team_uid }) => ['team-remove-case', { team_uid, group_uid: one.group_uid }] as const,
+  )
+  await sandbox.faults.act({ as: personUid('priya'), requests: requests.map((request) => [...request]) })
+  await expect(amelia.getByText('Access to this case has been removed')).toBeVisible()
+  await priya.getByTestId('action:add-recipient').click()
+  await expect(priya.getByTestId('share-case')).toBeVisible()
 })
