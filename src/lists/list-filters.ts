@@ -10,7 +10,7 @@ export interface ListFilter {
   selectFilter: FilterPill | null
 }
 
-type TextFilter = Pick<ListFilter, 'textFind'>
+type TextFilter = { textFind?: string | null }
 
 /** The filters of all lists. They survive leaving a list, but not signing out. */
 export interface ListFiltersStore {

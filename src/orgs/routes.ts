@@ -1,11 +1,13 @@
 import type { RouteRecordRaw } from 'vue-router'
+import { besideList } from '@/lists/beside-list'
 import { blankPage } from '@/lists/blank-view'
 
+const page = besideList(() => import('./OrgsListPanel.vue'))
+const blank = () => import('@/lists/BlankPage.vue')
+
 /** A section of an organisation, which comes up from below. */
-const section = (path: string, name: string): RouteRecordRaw => ({
-  ...blankPage(`/orgs/:org_uid${path}`, name),
-  meta: { transition: 'up' },
-})
+const section = (path: string, name: string, screen: Parameters<typeof page>[2]) =>
+  page(`/orgs/:org_uid${path}`, name, screen, { transition: 'up' })
 
 export const orgRoutes: RouteRecordRaw[] = [
   {
@@ -13,19 +15,19 @@ export const orgRoutes: RouteRecordRaw[] = [
     path: '/organisations:catchAll(.*)',
     redirect: ({ path }) => path.replace('/organisations', '/orgs'),
   },
-  blankPage('/orgs', 'Orgs-Index'),
+  page('/orgs', 'Orgs-Index', () => import('./OrgIndexPage.vue')),
   { path: '/orgs/join', name: 'Orgs-Join', redirect: '/' },
-  blankPage('/orgs/new', 'Org-Create'),
-  section('', 'Org-Index'),
-  section('/feed', 'Org-Feed'),
-  section('/people', 'Org-People'),
-  section('/teams', 'Org-Teams'),
-  section('/patients', 'Org-Patients'),
-  blankPage('/orgs/:org_uid/patients/:patient_uid', 'Org-Patient'),
-  section('/settings/:tab?', 'Org-Settings'),
+  page('/orgs/new', 'Org-Create', blank),
+  section('', 'Org-Index', () => import('./OrgIndexPage.vue')),
+  section('/feed', 'Org-Feed', () => import('./OrgFeedPage.vue')),
+  section('/people', 'Org-People', blank),
+  section('/teams', 'Org-Teams', blank),
+  section('/patients', 'Org-Patients', blank),
+  page('/orgs/:org_uid/patients/:patient_uid', 'Org-Patient', () => import('@/patients/PatientsCard.vue')),
+  section('/settings/:tab?', 'Org-Settings', blank),
   {
     ...blankPage('/orgs/:org_uid/register', 'Org-Registration'),
     meta: { noLoginRequired: true, neverKeepAlive: true, phoneWebAllowed: true, disableGlobalSearch: true },
   },
-  blankPage('/orgs/:org_uid/avatar', 'Org-Avatar'),
+  page('/orgs/:org_uid/avatar', 'Org-Avatar', blank),
 ]
