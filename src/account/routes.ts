@@ -5,6 +5,8 @@ const open: RouteMeta = { noLoginRequired: true, disableGlobalSearch: true }
 const neverKept: RouteMeta = { ...open, neverKeepAlive: true }
 const openOnPhones: RouteMeta = { ...open, phoneWebAllowed: true }
 
+const confirmEmail = () => import('./mail-links/ConfirmEmail.vue')
+
 /** The pages that need no session. */
 export const authRoutes: RouteRecordRaw[] = [
   { path: '/', name: 'Login', component: () => import('./login/LoginPage.vue'), meta: neverKept },
@@ -12,9 +14,19 @@ export const authRoutes: RouteRecordRaw[] = [
   { path: '/logout', name: 'Logout', component: () => import('./LogoutPage.vue'), meta: neverKept },
   { ...blankPage('/register', 'Register'), meta: neverKept },
   { ...blankPage('/register/:code', 'Register-Upgrade'), meta: { ...neverKept, phoneWebAllowed: true } },
-  { ...blankPage('/reset-password/:code', 'Reset-password'), meta: openOnPhones },
-  { ...blankPage('/confirm-email/:code', 'Confirm-Email'), meta: openOnPhones },
-  { ...blankPage('/confirm-change-email/:code', 'Confirm-Change-Email'), meta: openOnPhones },
+  {
+    path: '/reset-password/:code',
+    name: 'Reset-password',
+    component: () => import('./mail-links/ResetPassword.vue'),
+    meta: openOnPhones,
+  },
+  { path: '/confirm-email/:code', name: 'Confirm-Email', component: confirmEmail, meta: openOnPhones },
+  {
+    path: '/confirm-change-email/:code',
+    name: 'Confirm-Change-Email',
+    component: confirmEmail,
+    meta: openOnPhones,
+  },
   { ...blankPage('/external-login', 'External-Login'), meta: openOnPhones },
   { ...blankPage('/wi/:integ', 'Web Integration'), meta: neverKept },
 ]

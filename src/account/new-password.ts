@@ -1,0 +1,11 @@
+import type { FieldState } from '@/shared/composables/form'
+import { fieldState } from '@/shared/composables/form'
+
+export const shortestPassword = 10
+
+/** The rules of a password that somebody chooses. */
+export const newPasswordState = (password: string | null): FieldState =>
+  fieldState(password, {
+    required: !!password,
+    minLength: !password || password.length >= shortestPassword,
+  })
