@@ -29,5 +29,5 @@ export const orgRoutes: RouteRecordRaw[] = [
     ...blankPage('/orgs/:org_uid/register', 'Org-Registration'),
     meta: { noLoginRequired: true, neverKeepAlive: true, phoneWebAllowed: true, disableGlobalSearch: true },
   },
-  page('/orgs/:org_uid/avatar', 'Org-Avatar', blank),
+  page('/orgs/:org_uid/avatar', 'Org-Avatar', () => import('./OrgAvatarPage.vue')),
 ]

@@ -24,5 +24,5 @@ export const teamsRoutes: RouteRecordRaw[] = [
   page('/teams/:team_uid/patient/:patient_uid', 'Team-Shared-Patient', blank),
   section('/preferences', 'Team-Preferences', blank),
   section('/settings/:tab?', 'Team-Settings', blank),
-  page('/teams/:team_uid/avatar', 'Team-Avatar', blank),
+  page('/teams/:team_uid/avatar', 'Team-Avatar', () => import('./TeamAvatarPage.vue')),
 ]

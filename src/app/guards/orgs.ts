@@ -10,6 +10,7 @@ const sectionOfRoute: Record<string, OrgSection> = {
   'Org-Teams': 'teams',
   'Org-Patients': 'patients',
   'Org-Settings': 'settings',
+  'Org-Avatar': 'settings',
 }
 
 export function installOrgRouteGuard(router: AppRouter, root: MainRoot): void {

@@ -12,6 +12,8 @@ const belongsTo = ({ myLevel }: KnownTeam) =>
 /** The organisation whose members may look at a team that they are not in. */
 const orgOf = (root: MainRoot, { org_uid }: KnownTeam) => (org_uid ? root.knownOrg(org_uid) : null)
 
+const adminRoutes = ['Team-Settings', 'Team-Avatar']
+
 function loadLabels(root: MainRoot) {
   if (root.wsConnected) void root.getTeamLabels()
   else once(root, 'connected', () => root.getTeamLabels())
@@ -34,7 +36,7 @@ async function allowedPath(root: MainRoot, { path, name, params }: RouteLocation
     return ['ADMIN', 'MEMBER'].includes(orgOf(root, team)?.level ?? '') ? `${base}/people` : base
   }
   if (team.myActive === false) return `${base}/people`
-  const mayStay = path !== base && (name !== 'Team-Settings' || team.myLevel === 'ADMIN')
+  const mayStay = path !== base && (!adminRoutes.includes(String(name)) || team.myLevel === 'ADMIN')
   return mayStay ? path : `${base}/chat`
 }
 
