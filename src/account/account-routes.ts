@@ -8,7 +8,12 @@ export const accountRoutes: RouteRecordRaw[] = [
   blankPage('/contacts/:contact_uid'),
   blankPage('/profile'),
   blankPage('/profile/:user_uid', 'Profile-View'),
-  { ...blankPage('/search', 'Search-View'), meta: { neverKeepAlive: true } },
+  {
+    path: '/search',
+    name: 'Search-View',
+    component: () => import('@/search/SearchView.vue'),
+    meta: { neverKeepAlive: true },
+  },
   { path: '/account', redirect: '/account/profile' },
   {
     path: '/account/settings',

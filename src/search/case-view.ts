@@ -1,0 +1,66 @@
+import type { CaseRecord } from '@/core/records/cases'
+import type { Root } from '@/core/root'
+import { caseNumber } from '@/shared/composables/case-label'
+
+/** A way to a case through one of the user's teams. */
+interface TeamAccess {
+  number: string
+  path: string
+}
+
+export interface CaseView {
+  record: CaseRecord
+  status: { text: string; priority: string | null }
+  /** The number of the case, where the user has it, and its team. */
+  place: string
+  /** Missing where several teams lead to the case, or none. */
+  path?: string
+  /** The ways through the teams of somebody who neither created nor claimed it. */
+  teams: TeamAccess[]
+}
+
+type Persona = 'creator' | 'claimer' | 'team'
+
+const statuses = { creator: 'Active', claimer: 'My Case', team: 'Claimed' }
+
+function statusOf({ state, claimed_by, priority }: CaseRecord, persona: Persona): CaseView['status'] {
+  if (state === 'CLOSED') return { text: 'Closed', priority: null }
+  if (claimed_by) return { text: statuses[persona], priority: null }
+  return { text: persona === 'creator' ? 'Pending' : 'Unclaimed', priority }
+}
+
+/** A case as the user meets it: sent to several teams, it has a key for each. */
+export function viewCase(root: Root, keys: string[]): CaseView {
+  const me = root.userObj.user_uid
+  const sent = root.knownCase(keys[0]!)
+  const { claimed_from_team } = sent
+  const claimedKey =
+    claimed_from_team !== sent.team_uid && keys.find((key) => key.split(':')[0] === claimed_from_team)
+  const first = claimedKey ? root.knownCase(claimedKey) : sent
+  const persona = first.claimed_by === me ? 'claimer' : first.user_uid === me ? 'creator' : 'team'
+
+  const ownKeys =
+    persona === 'team'
+      ? keys.filter((key) =>
+          root.myTeams.some((team) => key.startsWith(`${team.team_uid}:`) && root._teamIsMember(team)),
+        )
+      : []
+  const record = ownKeys.length ? root.knownCase(ownKeys[0]!) : first
+  const numberOf = ({ team_uid, case_id }: CaseRecord) => caseNumber(root.knownTeam(team_uid), case_id)
+  const teamPath = ({ team_uid, case_id }: CaseRecord) => `/teams/${team_uid}/case/${case_id}`
+
+  const isWithOneTeam = persona === 'claimer' || ownKeys.length === 1
+  const hasNumber = isWithOneTeam || (persona === 'creator' && !!record.claimed_by)
+  const ownPath = persona === 'creator' && record.group_uid ? `/cases/${record.group_uid}` : undefined
+  const team = record.team_uid ? root.knownTeam(record.team_uid).name : ''
+  return {
+    record,
+    status: statusOf(record, persona),
+    place: [hasNumber && numberOf(record), team].filter(Boolean).join(': '),
+    path: isWithOneTeam ? teamPath(record) : ownPath,
+    teams: ownKeys.map((key) => {
+      const one = root.knownCase(key)
+      return { number: numberOf(one) || root.knownTeam(one.team_uid).name || 'Case', path: teamPath(one) }
+    }),
+  }
+}
