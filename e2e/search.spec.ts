@@ -15,7 +15,7 @@ async function find(page: Page, text: string) {
 
 test('a word finds what was said long ago, and the result leads to it', async ({ openAs, sandbox }) => {
   const { teams, messages, cases } = sandbox.world
-  const { team_uid } = [...teams.values()].find((team) => team.name === 'ICU Outreach')!
+  const { team_uid } = [...teams.values()].find((team) => team.name === 'Pharmacy')!
   const { group_uid } = [...cases.values()].find((one) => one.subject === '5C bed 4: potassium 6.1')!
   const later = Array.from({ length: 60 }, (_, key) => ({ message: `Round ${key}`, key: key + 2 }))
   await sandbox.faults.act({
