@@ -13,6 +13,10 @@ export const belongingTo = ({ members }: KnownTeam) =>
 /** Those of them who run it. */
 export const adminsOf = ({ members }: KnownTeam) => members.filter(isAdmin)
 
+/** Whether the user works on the team's cases in a table. Those who do not take part see the team's card. */
+export const hasWorkList = ({ powerlist_enabled, myLevel }: KnownTeam): boolean =>
+  powerlist_enabled === true && ['ADMIN', 'MEMBER'].includes(myLevel ?? '')
+
 /** What the records say about the people of a team. */
 export function useTeamMembership(teamObj: () => KnownTeam) {
   const root = useRoot<MainRoot>()
