@@ -60,6 +60,7 @@ export function useOrgMemberActions(orgObj: () => KnownOrg) {
     isMeAndInvited,
     isDefaultAdmin,
     acceptOrgMember: (member: OrgMember) => acceptOrgMember(root, orgObj(), member.user_uid),
+    removeOrgMember: (member: OrgMember) => removeOrgMember(root, orgObj(), member.user_uid),
     requestRemoveOrgMember,
     uninvite,
     requestChangeOrgMemberRole,

@@ -20,7 +20,7 @@ export const orgRoutes: RouteRecordRaw[] = [
   page('/orgs/new', 'Org-Create', blank),
   section('', 'Org-Index', () => import('./OrgIndexPage.vue')),
   section('/feed', 'Org-Feed', () => import('./OrgFeedPage.vue')),
-  section('/people', 'Org-People', blank),
+  section('/people', 'Org-People', () => import('./OrgPeoplePage.vue')),
   section('/teams', 'Org-Teams', blank),
   section('/patients', 'Org-Patients', blank),
   page('/orgs/:org_uid/patients/:patient_uid', 'Org-Patient', () => import('@/patients/PatientsCard.vue')),

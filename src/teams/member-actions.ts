@@ -49,5 +49,20 @@ export function useTeamMemberActions(teamObj: () => KnownTeam) {
     })
   }
 
-  return { acceptTeamMember, requestRemoveTeamMember, requestUninvite, requestChangeTeamMemberRole }
+  /** The organisation's own admin leads its first teams, whoever else does. */
+  function isDefaultTeamAdmin({ user_uid, level }: TeamMember) {
+    const { org_uid, team_uid } = teamObj()
+    const org = org_uid ? root.knownOrg(org_uid) : undefined
+    const isDefaultTeam = !!org?.org_default_teams.some((team) => team.team_uid === team_uid)
+    return isDefaultTeam && level === 'ADMIN' && user_uid === org?.org_default_admin
+  }
+
+  return {
+    isDefaultTeamAdmin,
+    acceptTeamMember,
+    removeTeamMember: (member: TeamMember) => removeTeamMember(root, teamObj(), member.user_uid),
+    requestRemoveTeamMember,
+    requestUninvite,
+    requestChangeTeamMemberRole,
+  }
 }

@@ -4,4 +4,6 @@ export interface PillOption<Value> {
   value: Value
   /** Further classes, for example the colour of a priority. */
   cls?: string
+  /** Further attributes, for example the older ids. */
+  attrs?: Record<string, string>
 }

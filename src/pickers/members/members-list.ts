@@ -1,0 +1,108 @@
+import { computed, ref, shallowRef, watch } from 'vue'
+import { wordSearch } from '@/core/list'
+import type { KnownUser } from '@/core/records/people'
+import { KnownUsers } from '@/core/records/people'
+import type { Root } from '@/core/root'
+import { useRoot } from '@/core/root'
+import { searchable } from '@/core/text'
+import { presenceOf } from '@/shared/composables/presence'
+import type { Member } from './member'
+import { isPending } from './member'
+
+export type LevelFilter = 'ADMIN' | 'MEMBER' | 'PENDING' | null
+export type MemberSort = 'ALPHABETICAL' | 'STATUS'
+
+export const itemsPer = 20
+
+const { compare } = new Intl.Collator()
+
+const online: Record<string, number> = { AVAILABLE: 3, AWAY: 2, BUSY: 1 }
+
+/** Who can be reached best comes first; whoever has paused notifications comes after all who have not. */
+function onlineWeight(root: Root, user?: KnownUser): number {
+  if (!user) return 0
+  const { type, isSnoozed } = presenceOf(root, user)
+  if (type === 'DEACTIVATED') return -1
+  return (online[type] ?? 0) * (isSnoozed ? 1 : 10)
+}
+
+interface Named<M> {
+  member: M
+  name: string
+  /** The name as it is searched. */
+  text: string
+}
+
+/** How long the list waits for names before it shows without them. */
+const patience = 3000
+const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
+
+/** The members of a team or an organisation: filtered, sorted, and one page of them. */
+export function useMembersList<M extends Member>(members: () => M[]) {
+  const root = useRoot()
+  const known = () => KnownUsers(root.knownUserStore)
+
+  const filtersConfig = ref<{ searchText: string | null }>({ searchText: '' })
+  const filterLevel = ref<LevelFilter>(null)
+  const sortByOption = ref<MemberSort>('ALPHABETICAL')
+  const page = ref(0)
+  watch([filterLevel, () => filtersConfig.value.searchText], () => (page.value = 0))
+
+  /** Rows can only be sorted by names that are there. */
+  const isLoading = shallowRef(false)
+  let asked = 0
+  watch(
+    () => members().map(({ user_uid }) => user_uid),
+    async (uids) => {
+      const missing = uids.filter((uid) => !known().get(uid)?.first_name)
+      if (!missing.length) return
+      const request = ++asked
+      isLoading.value = true
+      await Promise.race([root.getKnownUsers(missing), pause(patience)])
+      if (request === asked) isLoading.value = false
+    },
+    { immediate: true },
+  )
+
+  /** By name. The order of before is nearly right already, which makes sorting again cheap. */
+  const named = computed<Named<M>[]>((before) => {
+    // While the records come in, the list would be sorted anew for every few hundred of them.
+    if (isLoading.value) return before ?? []
+    const store = known()
+    const earlier = new Map(before?.map((entry, place) => [entry.member.user_uid, { ...entry, place }]))
+    const placeOf = ({ user_uid }: M) => earlier.get(user_uid)?.place ?? earlier.size
+    return [...members()]
+      .sort((a, b) => placeOf(a) - placeOf(b))
+      .map((member) => {
+        const { first_name = '', last_name = '' } = store.get(member.user_uid) ?? {}
+        const name = `${first_name} ${last_name}`
+        const known = earlier.get(member.user_uid)
+        return { member, name, text: known?.name === name ? known.text : searchable(name) }
+      })
+      .sort((a, b) => compare(a.name, b.name))
+  })
+
+  const shown = computed(() => {
+    const isFound = wordSearch(filtersConfig.value.searchText)
+    const level = filterLevel.value
+    const found = named.value
+      .filter(({ text, member }) => {
+        if (!isFound(text)) return false
+        return !level || (level === 'PENDING' ? isPending(member) : member.level === level)
+      })
+      .map(({ member }) => member)
+    if (sortByOption.value === 'STATUS') {
+      const weights = new Map(
+        found.map((member) => [member, onlineWeight(root, known().get(member.user_uid))]),
+      )
+      return found.sort((a, b) => weights.get(b)! - weights.get(a)!)
+    }
+    const isWaiting = ({ level: own }: M) => own === 'PENDING_REQUEST'
+    return [...found.filter(isWaiting), ...found.filter((member) => !isWaiting(member))]
+  })
+
+  const rows = computed(() => shown.value.slice(page.value * itemsPer, (page.value + 1) * itemsPer))
+  const isFiltered = computed(() => !!filtersConfig.value.searchText || !!filterLevel.value)
+
+  return { filtersConfig, filterLevel, sortByOption, page, shown, rows, isFiltered, isLoading }
+}
