@@ -9,9 +9,8 @@ const phone = { width: 390, height: 844 }
 const menu = (page: Page) => page.getByRole('navigation', { name: 'Main menu' })
 const isDark = (page: Page) => page.evaluate(() => document.documentElement.classList.contains('dark-mode'))
 
-test('the dark scheme is chosen in the account menu and kept', async ({ openAs }) => {
-  const page = await openAs('amelia', '/messages')
-  await page.getByTestId('action:toggle-menu(text)').click()
+test('the dark scheme is chosen in the settings and kept', async ({ openAs }) => {
+  const page = await openAs('amelia', '/account/settings')
   await page.getByTestId('choose:always').click()
   await expect.poll(() => isDark(page)).toBe(true)
   await page.reload()
@@ -100,8 +99,9 @@ for (const [size, viewport] of Object.entries({ desktop: undefined, phone }))
         const serious = violations.filter(({ impact }) => impact === 'serious' || impact === 'critical')
         expect.soft(serious, what).toEqual([])
       }
+      await root.evaluate((root, scheme) => (root.darkModePreference = scheme), scheme)
       await page.getByTestId(viewport ? 'action:more-menu' : 'action:toggle-menu(text)').click()
-      await page.getByTestId(`choose:${scheme}`).click()
+      await expect(page.getByTestId('status-setting')).toBeVisible()
       await check('account menu')
       for (const path of pages) {
         await root.evaluate((root, path) => root.$router.push(path), path)

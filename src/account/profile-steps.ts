@@ -10,6 +10,7 @@ export interface ProfileStep {
   /** Where it is done. */
   path: string
   qe: string
+  icon: string
   tmp?: 'showMFA'
 }
 
@@ -24,25 +25,35 @@ function stepsOf({ userObj, userHasEmailPasswordAuth, isMicrosoftTeams }: MainRo
       text: 'Add a profile image',
       path: '/account/avatar',
       qe: 'action:add-image',
+      icon: 'icon-camera',
     },
-    { required: !about, text: 'Add an about blurb', path: '/account/details', qe: 'action:add-about' },
+    {
+      required: !about,
+      text: 'Add an about blurb',
+      path: '/account/details',
+      qe: 'action:add-about',
+      icon: 'icon-edit',
+    },
     {
       required: locations?.length === 0,
       text: 'Add a location',
       path: '/account/locations',
       qe: 'action:add-location',
+      icon: 'icon-location',
     },
     {
       required: !mobile_phone_obj?.normalized,
       text: `Add ${mobile} phone`,
       path: '/account/details',
       qe: 'action:add-phone',
+      icon: 'icon-call-phone',
     },
     {
       required: !isMicrosoftTeams && !mfa_enabled && !!userHasEmailPasswordAuth,
       text: 'Add multi-factor authentication',
       path: '/account/settings',
       qe: 'action:add-mfa',
+      icon: 'icon-password',
       tmp: 'showMFA',
     },
   ]

@@ -1,5 +1,6 @@
 import type { ComponentPublicInstance } from 'vue'
 import { markRaw } from 'vue'
+import type { OnlineStatus } from './records/people'
 import { rootMixin } from './root-mixin'
 
 /** Every event of the bus with its payload. */
@@ -39,6 +40,10 @@ export interface BusEvents {
   colorScheme: { isDark: boolean }
   /** The account menu of the phone layout. */
   moreMenu: 'open' | 'close'
+  /** The user's own status. */
+  myOnlineStatusChange: OnlineStatus
+  /** Opens the set-up of the account on one of its slides. */
+  'awiz-open': { slideName: string; storeUpdates?: Record<string, unknown> }
   /** The id of the list panel to unfold. */
   'open-collapsible-panel': string
   /** The room for two-pane screens changes; the milliseconds until it has. */

@@ -1,10 +1,12 @@
+import { useI18n } from '@/core/region'
 import type { MainRoot } from '@/core/root'
 import { rootMixin } from '@/core/root-mixin'
 import { processHtmlTags } from '@/core/text'
 
 /** Something that waits for the user's decision. */
 export interface NotificationCenterItem {
-  path: string
+  path?: string
+  fn?(): unknown
   /** Markup. */
   text: string
   /** Markup of a tag. */
@@ -14,9 +16,17 @@ export interface NotificationCenterItem {
 }
 
 export interface NotificationCenterStore {
-  /** Invitations first, then requests, positions to set and teams without an administrator. */
+  /** Asks somebody without an organisation to join one. */
+  mandateOrgsItem: NotificationCenterItem | null
+  readonly showMandateOrgs: boolean
+  /** The organisation to join, then invitations, then requests, positions to set and teams without an administrator. */
   readonly notificationCenter: NotificationCenterItem[]
 }
+
+const joinItem = (root: MainRoot): NotificationCenterItem => ({
+  text: `Please join an ${useI18n().i18n.value.Org}`,
+  fn: () => root.trigger('awiz-open', { slideName: 'ChooseOrg', storeUpdates: { forceCloseBtn: 'always' } }),
+})
 
 const counted = (count: number, what: string) =>
   `<span data-count-item="${count}"></span> ${what}${count > 1 ? 'S' : ''}`
@@ -70,11 +80,18 @@ function teamItems({ myTeams }: MainRoot) {
 }
 
 export const notificationCenterMixin = rootMixin<NotificationCenterStore, MainRoot>()({
+  ofUser: () => ({ mandateOrgsItem: null }),
+
   computed: {
+    showMandateOrgs() {
+      return this.myOrgs.some(({ level }) => level !== 'REMOVED')
+    },
+
     notificationCenter() {
       const orgs = orgItems(this)
       const teams = teamItems(this)
       return [
+        ...(this.mandateOrgsItem ? [this.mandateOrgsItem] : []),
         ...orgs.invites,
         ...teams.invites,
         ...orgs.requests,
@@ -83,5 +100,16 @@ export const notificationCenterMixin = rootMixin<NotificationCenterStore, MainRo
         ...orgs.withoutAdmin,
       ]
     },
+  },
+
+  created() {
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const needsOrg = () => this.wsReady('my-orgs') && !this.showMandateOrgs
+    this.$watch(needsOrg, (isNeeded) => {
+      clearTimeout(timer)
+      this.mandateOrgsItem = null
+      // Not while the list is still on its way.
+      if (isNeeded) timer = setTimeout(() => (this.mandateOrgsItem = joinItem(this)), 1000)
+    })
   },
 })

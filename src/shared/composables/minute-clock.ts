@@ -15,3 +15,24 @@ export function followMinutes(): void {
   )
   void latest.value
 }
+
+const lastPassed = shallowRef(0)
+const awaited = new Set<number>()
+
+/** Whether a moment lies ahead. A view that read it is drawn anew when it has passed. */
+export function isAhead(moment: number): boolean {
+  const rest = moment - Date.now()
+  if (rest <= 0) return false
+  void lastPassed.value
+  if (awaited.has(moment)) return true
+  awaited.add(moment)
+  // Timers bear no more than some weeks.
+  setTimeout(
+    () => {
+      awaited.delete(moment)
+      lastPassed.value = Date.now()
+    },
+    Math.min(rest, 1440 * minute),
+  )
+  return true
+}

@@ -1,6 +1,6 @@
 import type { KnownUser, PresenceType } from '@/core/records/people'
 import type { Root } from '@/core/root'
-import { followMinutes } from './minute-clock'
+import { isAhead } from './minute-clock'
 
 export interface Presence {
   type: PresenceType
@@ -12,9 +12,7 @@ export interface Presence {
 function isSnoozed(root: Root, user: KnownUser): boolean {
   const isMe = !!user.user_uid && user.user_uid === root.userObj.user_uid
   const until = (isMe ? root.userSettings : user).pause_notifications_timestamp ?? 0
-  if (until <= Date.now()) return false
-  followMinutes()
-  return true
+  return isAhead(until)
 }
 
 /** How a person can be reached now, as their picture and profile tell it. */

@@ -2,6 +2,7 @@ import { isToday, isTomorrow } from 'date-fns'
 import { formatCompactDate, formatTimeBasic } from '@/core/dates'
 import type { Root } from '@/core/root'
 import { rootMixin } from '@/core/root-mixin'
+import { isAhead } from '../composables/minute-clock'
 
 export interface SystemMessageAction {
   /** Markup. */
@@ -48,7 +49,8 @@ const iMuted = icon('mute')
 const notificationSections = ['messages', 'patients', 'cases'] as const
 const settingsPath = '/account/settings'
 
-function pauseEnd(end: number): string {
+/** Until when the notifications are paused, as one says it today. */
+export function pauseEnd(end: number): string {
   const time = formatTimeBasic(end)
   if (isToday(end)) return time
   return isTomorrow(end) ? `tomorrow at ${time}` : `${formatCompactDate(end)} at ${time}`
@@ -114,6 +116,11 @@ export const systemMessages = rootMixin<SystemMessagesStore>()({
     '$route.path': follow,
     'userSettings.notifications': follow,
     'userSettings.pause_notifications_timestamp': follow,
+  },
+
+  created() {
+    // A pause ends by itself.
+    this.$watch(() => isAhead(this.userSettings.pause_notifications_timestamp ?? 0), follow)
   },
 
   methods: {

@@ -1,0 +1,44 @@
+import type { Words } from '@/core/region'
+import type { Root } from '@/core/root'
+
+/** A screen that feedback can be about. */
+export interface ScreenOption {
+  value: string
+  /** As it is shown, where that differs. */
+  text?: string
+}
+
+export const feedbackScreens = ({ Orgs }: Words): ScreenOption[] => [
+  { value: 'Single Chat', text: 'Single Message Chat' },
+  { value: 'Group Chat', text: 'Group Message Chat' },
+  ...[
+    'Patient Card',
+    'Referral',
+    'Handover',
+    Orgs,
+    'Profile',
+    'Zozi Call',
+    'Settings',
+    'Login',
+    'Case Create',
+    'Case View',
+    'Team Chat',
+    'Team Join/ Create',
+    'Guest Chat',
+    'Register',
+  ].map((value) => ({ value })),
+  { value: 'Other Screen', text: 'Other - please specify' },
+]
+
+/** The answers by host, for as long as the page lives. */
+const buckets = new Map<string, string>()
+
+/** Where attachments go. Without an answer, feedback takes none. */
+export async function feedbackBucket(root: Root): Promise<string | undefined> {
+  const { host } = root.config
+  if (!buckets.has(host)) {
+    const name = await root.submitFeedback({ getBucket: 'feedback' })
+    if (typeof name === 'string' && name) buckets.set(host, name)
+  }
+  return buckets.get(host)
+}

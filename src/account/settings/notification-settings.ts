@@ -1,0 +1,9 @@
+import type { Root } from '@/core/root'
+import { useLiveSettings } from '@/shared/composables/live-settings'
+
+/** What the user is told about, saved as it changes. */
+export const useNotificationSettings = (root: Root) =>
+  useLiveSettings(
+    () => root.userSettings.notifications,
+    (notifications) => root.updateUserSettings({ notifications }),
+  )
