@@ -62,3 +62,19 @@ test('confirms an address once, and signs out whoever else is here', async ({ op
   await page.goto('/confirm-change-email/unknown')
   await expect(page.getByRole('alert')).toHaveText('This link is not valid any more.')
 })
+
+test('people of another region choose it and sign in there', async ({ page }) => {
+  await page.goto('/')
+  await page.getByRole('button', { name: 'Region: Australia' }).click()
+  await page.getByRole('button', { name: 'United States' }).click()
+  await expect(page.getByRole('button', { name: 'Region: United States' })).toBeVisible()
+  await signIn(page, 'dana@zozi.example')
+  await expect(page).toHaveURL('/messages')
+})
+
+test('a link that no longer upgrades a guest says so', async ({ page }) => {
+  await page.goto('/register/unknown')
+  await expect(page.getByRole('heading', { name: 'Invalid Link' })).toBeVisible()
+  await page.getByRole('link', { name: 'Continue to Zozi' }).click()
+  await expect(field(page, 'Email Address')).toBeVisible()
+})

@@ -5,6 +5,7 @@ const open: RouteMeta = { noLoginRequired: true, disableGlobalSearch: true }
 const neverKept: RouteMeta = { ...open, neverKeepAlive: true }
 const openOnPhones: RouteMeta = { ...open, phoneWebAllowed: true }
 
+const registerPage = () => import('./register/RegisterPage.vue')
 const confirmEmail = () => import('./mail-links/ConfirmEmail.vue')
 
 /** The pages that need no session. */
@@ -12,8 +13,13 @@ export const authRoutes: RouteRecordRaw[] = [
   { path: '/', name: 'Login', component: () => import('./login/LoginPage.vue'), meta: neverKept },
   { path: '/app-store', name: 'App-Store', component: () => import('./AppStorePage.vue'), meta: neverKept },
   { path: '/logout', name: 'Logout', component: () => import('./LogoutPage.vue'), meta: neverKept },
-  { ...blankPage('/register', 'Register'), meta: neverKept },
-  { ...blankPage('/register/:code', 'Register-Upgrade'), meta: { ...neverKept, phoneWebAllowed: true } },
+  { path: '/register', name: 'Register', component: registerPage, meta: neverKept },
+  {
+    path: '/register/:code',
+    name: 'Register-Upgrade',
+    component: registerPage,
+    meta: { ...neverKept, phoneWebAllowed: true },
+  },
   {
     path: '/reset-password/:code',
     name: 'Reset-password',

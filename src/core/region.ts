@@ -73,6 +73,9 @@ function findApiHost(host: string, region: Region | null): string | undefined {
 export const isApiHostOf = (host: string, candidate: string): boolean =>
   (Object.keys(apiHostsByRegion) as Region[]).some((region) => findApiHost(host, region) === candidate)
 
+/** Whether people of the region can sign in at this page's host. */
+export const hasServer = (host: string, region: Region): boolean => !!findApiHost(host, region)
+
 /** Settles region and API host for the whole page. */
 export function useI18nActions(config: Config) {
   if (!config) throw new Error('Requires config object')

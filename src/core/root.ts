@@ -76,6 +76,8 @@ export interface MainOnly
     PwaInstallStore {
   /** What the sign-in page hands to the registration page, which removes it. */
   registerObj?: { email: string | null }
+  /** Who is registering, as far as the practice system around the page knows; false outside of one. */
+  pcsTopbarRegisterObj?(): Promise<Record<string, unknown> | false>
 }
 
 /** The root store as the main app and the guest app share it; of the main app's own members each may be missing. */

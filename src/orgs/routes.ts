@@ -1,6 +1,5 @@
 import type { RouteRecordRaw } from 'vue-router'
 import { besideList } from '@/lists/beside-list'
-import { blankPage } from '@/lists/blank-view'
 
 const page = besideList(() => import('./OrgsListPanel.vue'))
 const blank = () => import('@/lists/BlankPage.vue')
@@ -26,7 +25,9 @@ export const orgRoutes: RouteRecordRaw[] = [
   page('/orgs/:org_uid/patients/:patient_uid', 'Org-Patient', () => import('@/patients/PatientsCard.vue')),
   section('/settings/:tab?', 'Org-Settings', blank),
   {
-    ...blankPage('/orgs/:org_uid/register', 'Org-Registration'),
+    path: '/orgs/:org_uid/register',
+    name: 'Org-Registration',
+    component: () => import('@/account/register/RegisterPage.vue'),
     meta: { noLoginRequired: true, neverKeepAlive: true, phoneWebAllowed: true, disableGlobalSearch: true },
   },
   page('/orgs/:org_uid/avatar', 'Org-Avatar', () => import('./OrgAvatarPage.vue')),

@@ -20,24 +20,33 @@ export const fieldStates = ({ email, password }: LoginForm, isPasswordNeeded: bo
   password: fieldState(password, { required: !isPasswordNeeded || !!password }),
 })
 
-const decoded = (text: string) => {
+/** A stray "%" belongs to the text. */
+export const decoded = (text: string): string => {
   try {
-    return decodeURIComponent(text)
+    return decodeURIComponent(text).trim()
   } catch {
-    return text
+    return text.trim()
   }
 }
 
-/** Reads "#email=…;integration=…;custom_id=…;callback=…", with which other programs open the page. */
+/** The pairs of "#email=…;integration=…;custom_id=…;callback=…", with which other programs open the public pages. */
+export const hashPairs = (hash: string): Record<string, string> =>
+  Object.fromEntries(
+    hash
+      .replace(/^#/, '')
+      .split(';')
+      .flatMap((pair) => {
+        const [, name, value] = /^(\w+)=(.+)$/.exec(pair.trim()) ?? []
+        return name && value ? [[name, value.trim()]] : []
+      }),
+  )
+
 export function loginHints(hash: string): Partial<LoginForm> {
-  const hints: Partial<LoginForm> = {}
-  for (const pair of hash.replace(/^#/, '').split(';')) {
-    const [, name, value] = /^(\w+)=(.*)$/.exec(pair.trim()) ?? []
-    if (!value) continue
-    if (name === 'email') hints.email = decoded(value).trim()
-    if (name === 'integration') hints.integration_type = value.trim().toUpperCase()
-    if (name === 'custom_id') hints.custom_id = value.trim()
-    if (name === 'callback') hints.integration_webhook = value.trim()
+  const { email, integration, custom_id, callback } = hashPairs(hash)
+  return {
+    ...(email && { email: decoded(email) }),
+    ...(integration && { integration_type: integration.toUpperCase() }),
+    ...(custom_id && { custom_id }),
+    ...(callback && { integration_webhook: callback }),
   }
-  return hints
 }

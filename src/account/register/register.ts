@@ -1,0 +1,189 @@
+import { computed, reactive, ref, watch } from 'vue'
+import { httpApi } from '@/core/http'
+import type { Envelope } from '@/core/protocol/envelope'
+import { useI18n, useI18nActions } from '@/core/region'
+import type { MainRoot } from '@/core/root'
+import { fieldState, isEmail, isFilled, passesRules, setValueIf, trimValues } from '@/shared/composables/form'
+import { customBeforeRouteLeave } from '@/shared/composables/route-leave'
+import { useSubmit } from '@/shared/composables/submit'
+import { useFormWhileHere } from '../form-while-here'
+import { decoded, hashPairs, loginHints } from '../login/login-form'
+import { newPasswordState } from '../new-password'
+import { signInMeta } from '../sign-in-meta'
+
+const blankForm = () => ({
+  first_name: null as string | null,
+  last_name: null as string | null,
+  email: null as string | null,
+  password: null as string | null,
+  agree: null as boolean | null,
+  integration_type: null as string | null,
+  custom_id: null as string | null,
+  integration_webhook: null as string | null,
+})
+
+function hintsIn(hash: string) {
+  const { first_name, last_name } = hashPairs(hash)
+  return {
+    ...loginHints(hash),
+    ...(first_name && { first_name: decoded(first_name) }),
+    ...(last_name && { last_name: decoded(last_name) }),
+  }
+}
+
+/** How long the practice system around the page takes to get ready. */
+const topbarDelay = 3000
+
+/** Makes an account and signs in with it. Other programs, links and guests bring some of the fields along. */
+export function useRegister(root: MainRoot) {
+  const { name, params } = root.$route
+  const isUpgrade = name === 'Register-Upgrade'
+  const { sending, failed, errors, submit } = useSubmit('register')
+
+  const page = useFormWhileHere(() => ({
+    form: { ...blankForm(), ...hintsIn(root.$route.hash) },
+    /** The person has said that they work in health care. */
+    canUseForm: false,
+    /** The address of the guest who becomes a member; it stays theirs. */
+    guestEmail: null as string | null,
+    guestName: null as string | null,
+    /** Why nobody can register here. */
+    closed: null as 'link' | 'sso' | null,
+    isRegistered: false,
+    isPrepared: false,
+  }))
+  const { form } = page
+
+  const fields = computed(() => ({
+    first_name: fieldState(form.first_name, { required: isFilled(form.first_name) }),
+    last_name: fieldState(form.last_name, { required: isFilled(form.last_name) }),
+    email: fieldState(form.email, { required: isFilled(form.email), email: isEmail(form.email) }),
+    password: newPasswordState(form.password),
+    agree: fieldState(form.agree, { required: form.agree === true }),
+  }))
+
+  /** Nothing that somebody has typed is replaced, not even by them emptied. */
+  function fillIn(known: object) {
+    for (const [field, value] of Object.entries(known)) {
+      const now = form[field as keyof typeof form]
+      if (isFilled(value) && !isFilled(now) && now !== '') Object.assign(form, { [field]: value })
+    }
+  }
+
+  const freeDomains = ref<string[]>([])
+  const freeDomain = ref<string>()
+  const { apiHost } = useI18n()
+
+  function checkDomain() {
+    const domain = form.email?.split('@')[1]?.trim().toLowerCase()
+    freeDomain.value = domain && freeDomains.value.includes(domain) ? domain : undefined
+  }
+
+  async function loadFreeDomains() {
+    const { data } = await httpApi<Envelope<string[]>>(`${root.config.apiHost}/api/free-email-domains`)
+    freeDomains.value = data ?? []
+    checkDomain()
+  }
+  watch(apiHost, loadFreeDomains, { immediate: true })
+
+  /** The organisation decides where the account will be. */
+  const isRegionKnown = ref(name !== 'Org-Registration')
+  async function findRegion() {
+    const { data } = await root.getDirectRegoCountry(String(params.org_uid))
+    if (data) await useI18nActions(root.config).setRegion(data)
+    isRegionKnown.value = true
+  }
+
+  async function checkUpgrade() {
+    const { data, error } = await root.guestValidateUpgrade(String(params.code))
+    if (error || !data) {
+      page.closed = 'link'
+      root.$toaster.warn('Invalid Link', { keepAlive: root.buildInfo.isPhoneWebApp })
+      if (root.buildInfo.isPhoneWebApp) void root.$router.replace('/app-store')
+      return
+    }
+    const known = Object.entries(data).map(([field, value]) => [
+      field,
+      typeof value === 'string' ? decoded(value) : value,
+    ])
+    fillIn(Object.fromEntries(known))
+    page.guestName = form.first_name
+    if (!data.email) return
+    page.guestEmail = form.email = decoded(data.email)
+  }
+
+  async function askTopbar() {
+    const known = await root.pcsTopbarRegisterObj?.()
+    if (!known) return
+    fillIn(known)
+    page.canUseForm = true
+  }
+
+  function prepare() {
+    if (page.isPrepared) return
+    page.isPrepared = true
+    if (root.registerObj) {
+      Object.assign(form, root.registerObj)
+      page.canUseForm = true
+      root.registerObj = undefined
+    }
+    if (isUpgrade) void checkUpgrade()
+    setTimeout(askTopbar, topbarDelay)
+  }
+  prepare()
+  if (!isRegionKnown.value) void findRegion()
+  watch(
+    () => root.$route.hash,
+    (hash) => Object.assign(form, hintsIn(hash)),
+  )
+
+  async function signIn() {
+    const { email, password } = form
+    const reply = await root.loginUser({ email, password, meta: signInMeta(root.buildInfo) })
+    if (reply) return
+    root.$toaster.warn('Your account is ready. Please login.', { keepAlive: true })
+    await root.$router.push('/')
+  }
+
+  async function register() {
+    if (!page.canUseForm || page.isRegistered) return
+    const $invalid = Object.values(fields.value).some((field) => field.$invalid)
+    setValueIf(form, false, null, ['agree'])
+    if (!passesRules(root, { $invalid }, form, ['first_name', 'last_name', 'email', 'password'])) return
+    trimValues(form, ['first_name', 'last_name', 'email'])
+    const reply = await submit<Envelope | false>(async () => {
+      const answer = await root.registerUser({ ...form, ...(isUpgrade && { upgrade_token: params.code }) })
+      if (answer.error !== 'SSO_USER_EXISTS') return answer
+      page.closed = 'sso'
+      return false
+    })
+    if (!reply) return
+    page.isRegistered = true
+    globalThis.newRegistration = true
+    await signIn()
+  }
+
+  customBeforeRouteLeave((to, from) => {
+    const isChanged = Object.values(form).some((value) => value !== null && value !== '')
+    if (to.path === from.path || !isChanged || page.isRegistered || page.closed) return true
+    return new Promise((leave) => {
+      root.$prompt
+        .yesNo('Leave registration?', 'Leave without registering?')
+        .yes(() => leave(true))
+        .no(() => leave(false))
+    })
+  })
+
+  return reactive({
+    page,
+    form,
+    fields,
+    errors,
+    sending,
+    failed,
+    freeDomain,
+    isRegionKnown,
+    checkDomain,
+    register,
+  })
+}
