@@ -1,3 +1,4 @@
+import type { AddressInfo } from 'node:net'
 import { createServer } from 'node:net'
 
 const isFree = (port: number) =>
@@ -15,3 +16,12 @@ export async function requirePorts(...ports: number[]): Promise<void> {
     process.exit(1)
   }
 }
+
+/** A port that nobody listens on. */
+export const freePort = () =>
+  new Promise<number>((resolve) => {
+    const probe = createServer().listen(0, '127.0.0.1', () => {
+      const { port } = probe.address() as AddressInfo
+      probe.close(() => resolve(port))
+    })
+  })

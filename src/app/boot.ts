@@ -89,5 +89,6 @@ export function bootFailed(failure: unknown): void {
   const { message, stack } = failure instanceof Error ? failure : { message: String(failure) }
   const report = { user_uid: null, message, stack, meta: { version: buildInfo.hash } }
   askServer(`${buildInfo.apiHost}/api/debug`, report).catch(() => {})
-  globalThis.offerRetry?.()
+  // A page that is being left fails too; it does not live that long.
+  setTimeout(() => globalThis.offerRetry?.(), 1000)
 }

@@ -20,9 +20,9 @@ export function useScrollAnchor(scroller: () => HTMLElement | null, sign: 1 | -1
     keep()
     const { left, top, width, height } = element.getBoundingClientRect()
     const content = element.firstElementChild!.firstElementChild
-    // The middle may lie in the gap between two messages: then the place below it is looked at.
+    // The middle may lie in the gap between two messages: then the place below it is looked at. Toasts may lie over both.
     const found = [0, 12]
-      .map((offset) => document.elementFromPoint(left + width / 2, top + height / 2 + offset))
+      .flatMap((offset) => document.elementsFromPoint(left + width / 2, top + height / 2 + offset))
       .find((candidate) => candidate !== content && content?.contains(candidate))
     if (!found) return
     anchor = found

@@ -86,6 +86,17 @@ export function insertMention(token: string): void {
   for (const piece of [inserted, inserted.firstElementChild]) piece?.setAttribute('contenteditable', 'false')
 }
 
+const isFirefox = !!globalThis.CSS?.supports?.('-moz-appearance', 'none')
+
+/**
+ * Firefox writes in front of a last line break behind which nothing stands, and joins the two lines. There the field
+ * ends with a break of its own, which is none of the text.
+ */
+export function closeLastLine(field: HTMLElement): void {
+  const { lastChild } = field
+  if (isFirefox && lastChild && lastChild.nodeName !== 'BR') field.append(document.createElement('br'))
+}
+
 /** Takes back the mention before the caret together with what `insertMention` put around it. */
 export function deleteMention(): boolean {
   const { anchorNode: node, anchorOffset: offset, isCollapsed } = getSelection()!

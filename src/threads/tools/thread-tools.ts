@@ -77,15 +77,11 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
     const files = body.attachedMedia?.filter((file) => !file.deleted).length ?? 0
     const warning = files ? `${files} file${files > 1 ? 's' : ''} will be removed<br>` : ''
     root.$prompt
-      .yesNo(
-        'Delete Message?',
-        `${warning}<small>Deleted messages are always visible in message history</small>`,
-        {
-          yesText: 'Delete',
-          noText,
-          destructive: true,
-        },
-      )
+      .yesNo('Delete Message?', `${warning}Deleted messages are always visible in message history`, {
+        yesText: 'Delete',
+        noText,
+        destructive: true,
+      })
       .yes(async () => {
         yes?.()
         const attachedMedia = withoutFiles(body, () => true)

@@ -4,6 +4,11 @@ import { encodeWav } from './wav'
 export const recordingStarted = 'recording started'
 const noMicrophone = 'Microphone access has not been granted. Please enable your microphone to record'
 
+const noSoundSystem =
+  'Recording could not start. Please check that this device has a sound output, and try again'
+/** Without a sound output some browsers never begin (ms). */
+const patience = 5000
+
 interface Recorder {
   stream: MediaStream
   context: AudioContext
@@ -23,7 +28,11 @@ async function listenTo(stream: MediaStream): Promise<Recorder> {
   listener.port.onmessage = ({ data }) => heard.push(data)
   // What leads nowhere is not listened to. The way out stays silent.
   context.createMediaStreamSource(stream).connect(listener).connect(context.destination)
-  await context.resume()
+  const isLate = new Promise<never>((_, reject) => setTimeout(reject, patience, new Error('No sound system')))
+  await Promise.race([context.resume(), isLate]).catch((failure) => {
+    void context.close()
+    throw failure
+  })
   return { stream, context, listener, heard }
 }
 
@@ -42,7 +51,8 @@ export const webAudioRecorder = {
       return recordingStarted
     } catch (failure) {
       release(stream)
-      throw failure
+      console.warn('The recording could not start', failure)
+      return noSoundSystem
     }
   },
 
