@@ -117,7 +117,8 @@ const kinds: { [Type in Hit['type']]: (root: Root, hit: HitOf<Type>) => ResultRo
     return {
       label: org.org_name,
       lead: org.description ?? '',
-      meta: counted(countMembers(org)),
+      // The others are still on their way.
+      meta: org.org_name && counted(countMembers(org)),
       thumbnails: [{ orgUid: org_uid }],
       path: `/orgs/${org_uid}`,
     }
@@ -127,7 +128,7 @@ const kinds: { [Type in Hit['type']]: (root: Root, hit: HitOf<Type>) => ResultRo
     return {
       label: name,
       lead: description ?? '',
-      meta: counted(members_count),
+      meta: name && counted(members_count),
       thumbnails: [{ teamUid: team_uid }],
       path: `/teams/${team_uid}`,
     }
