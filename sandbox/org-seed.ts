@@ -40,6 +40,7 @@ export const orgs: SeedOrg[] = [
       pre_approve: true,
       allow_direct_registration: true,
       org_features: [
+        'TEAMS_CREATE',
         'GUEST_TEAMS',
         'PATIENT_CASES',
         'OUTBOUND_CASES',
@@ -133,7 +134,7 @@ export const orgs: SeedOrg[] = [
       description: 'CT, MR and ultrasound for the northern hospitals.',
       locations: [places['northside-imaging']],
       invite_only: true,
-      org_features: ['GUEST_TEAMS', 'PATIENT_CASES'],
+      org_features: ['TEAMS_CREATE', 'GUEST_TEAMS', 'PATIENT_CASES'],
     },
     levels: { yuki: 'ADMIN', amelia: 'MEMBER', samir: 'MEMBER', hana: 'PENDING_INVITE' },
     followers: ['owen', 'leila'],

@@ -13,7 +13,11 @@ const section = (path: string, name: string, screen: Parameters<typeof page>[2])
 export const teamsRoutes: RouteRecordRaw[] = [
   page('/teams', 'Teams-Index', index),
   { path: '/teams/join', name: 'Teams-Join', redirect: '/' },
-  { path: '/teams/new/:org_uid?', name: 'Team-Create', component: blank },
+  {
+    path: '/teams/new/:org_uid?',
+    name: 'Team-Create',
+    component: () => import('./settings/TeamCreatePage.vue'),
+  },
   section('', 'Team-Index', index),
   section('/chat', 'Team-Chat', () => import('./TeamChatPage.vue')),
   section('/people', 'Team-People', () => import('./TeamPeoplePage.vue')),
@@ -23,6 +27,6 @@ export const teamsRoutes: RouteRecordRaw[] = [
   page('/teams/:team_uid/case/:case_id/files', 'Team-Case-Files', () => import('@/cases/CaseFiles.vue')),
   page('/teams/:team_uid/patient/:patient_uid', 'Team-Shared-Patient', blank),
   section('/preferences', 'Team-Preferences', blank),
-  section('/settings/:tab?', 'Team-Settings', blank),
+  section('/settings/:tab?', 'Team-Settings', () => import('./settings/TeamSettingsPage.vue')),
   page('/teams/:team_uid/avatar', 'Team-Avatar', () => import('./TeamAvatarPage.vue')),
 ]

@@ -3,17 +3,23 @@ import { deepToRaw } from '../plain'
 import type { FieldPath } from './snapshot'
 import { makeSnapshot } from './snapshot'
 
+/** Joins what the form and the record have made of a field since `before`. */
+export type Merge<F> = {
+  [Field in keyof F]?: (before: F[Field], mine: F[Field], theirs: F[Field]) => F[Field]
+}
+
 /**
  * The fields of a form, as its own copy of a record. What nobody has touched follows the record; what somebody
  * has changed stays under their hand. So the form always holds what a save has to send.
  *
  * `read` gives the fields as the record has them, or nothing while it has not arrived. Keys like
- * "profession.id" say by what a field is compared.
+ * "profession.id" say by what a field is compared. A touched field with a `merge` takes in what the record has got since.
  */
 export function useRecordForm<F extends object>(
   blank: F,
   read: () => Partial<F> | null | undefined = () => null,
   keys = Object.keys(blank) as FieldPath<F>[],
+  merge: Merge<F> = {},
 ) {
   const fieldOf = (key: FieldPath<F>) => key.split('.')[0] as keyof F & string
   const isSame = (one: F, other: F, key: FieldPath<F>) => makeSnapshot(one, [key]).equal(other)
@@ -43,6 +49,8 @@ export function useRecordForm<F extends object>(
       const field = fieldOf(key)
       if (isSame(seen, now, field)) continue
       if (isSame(saved, form, key)) form[field] = deepToRaw(now[field])
+      else if (merge[field])
+        form[field] = merge[field](saved[field], deepToRaw(form[field]), deepToRaw(now[field]))
       saved[field] = now[field]
     }
     seen = now

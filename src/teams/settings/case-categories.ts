@@ -1,0 +1,53 @@
+import type { CaseCategory, TeamCaseKind } from '@/core/records/teams'
+
+/** As the form keeps it, so that an entry that nobody changed compares as the same. */
+export const tidyCategory = (entry: CaseCategory): CaseCategory => ({
+  ...entry,
+  custom_response: !!entry.custom_response,
+  custom_response_message: entry.custom_response ? (entry.custom_response_message ?? null) : null,
+})
+
+const nameOf = ({ category }: CaseCategory) => category.trim().toLowerCase()
+
+/** An entry gets its uid when it is saved; until then its name tells it from others. */
+export const isSameCategory = (one: CaseCategory, other: CaseCategory): boolean =>
+  one.type === other.type &&
+  (one.category_uid && other.category_uid
+    ? one.category_uid === other.category_uid
+    : !!one.is_other_category === !!other.is_other_category &&
+      (!!one.is_other_category || nameOf(one) === nameOf(other)))
+
+/** Guests may choose it. */
+export const isVisible = ({ is_other_category, other_enabled }: CaseCategory): boolean =>
+  !is_other_category || !!other_enabled
+
+export const newCategory = (type: TeamCaseKind): CaseCategory => ({ type, category: '', priority: 'NORMAL' })
+
+export const newOther = (type: TeamCaseKind): CaseCategory => ({
+  type,
+  priority: 'NORMAL',
+  category: 'Other',
+  is_other_category: true,
+  other_enabled: false,
+})
+
+/** What is wrong with each entry, by its position. */
+export function categoryProblems(entries: CaseCategory[]): Map<number, string> {
+  const names = entries.map(nameOf)
+  const problemOf = (entry: CaseCategory, place: number) => {
+    const isEmpty = !names[place] && "Category can't be empty"
+    const lacksPriority = !entry.priority && 'Priority required'
+    const lacksResponse =
+      !!entry.custom_response && !entry.custom_response_message?.trim() && "Auto-response can't be empty"
+    const isTwice = names.indexOf(names[place]!) < place && 'Category already exists'
+    return entry.is_other_category
+      ? lacksPriority || isEmpty || isTwice || lacksResponse
+      : isTwice || lacksPriority || lacksResponse || isEmpty
+  }
+  return new Map(
+    entries.flatMap((entry, place) => {
+      const problem = problemOf(entry, place)
+      return problem ? [[place, problem]] : []
+    }),
+  )
+}
