@@ -1,3 +1,4 @@
+import { watch } from 'vue'
 import type { KnownTeam } from '@/core/records/teams'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
@@ -15,7 +16,13 @@ export function useTeamActions(teamObj: () => KnownTeam) {
   async function acceptMyPendingTeam() {
     const { team_uid } = teamObj()
     if (!root.succeeded(await root.teamAcceptInvite(team_uid))) return false
-    if (root.$route.params.team_uid === team_uid) void root.$router.replace(`/teams/${team_uid}/chat`)
+    const isDecided = () => root.knownTeam(team_uid).myLevel !== 'PENDING_INVITE'
+    const goOn = () => {
+      if (root.$route.params.team_uid === team_uid) void root.$router.replace(`/teams/${team_uid}/chat`)
+    }
+    // The answer may come before the news of the new level, and the chat is for members only.
+    if (isDecided()) goOn()
+    else watch(isDecided, goOn, { once: true })
     return true
   }
 
