@@ -20,8 +20,8 @@ export const orgRoutes: RouteRecordRaw[] = [
   section('', 'Org-Index', () => import('./OrgIndexPage.vue')),
   section('/feed', 'Org-Feed', () => import('./OrgFeedPage.vue')),
   section('/people', 'Org-People', () => import('./OrgPeoplePage.vue')),
-  section('/teams', 'Org-Teams', blank),
-  section('/patients', 'Org-Patients', blank),
+  section('/teams', 'Org-Teams', () => import('./teams/OrgTeamsPage.vue')),
+  section('/patients', 'Org-Patients', () => import('./patients/OrgPatientsPage.vue')),
   page('/orgs/:org_uid/patients/:patient_uid', 'Org-Patient', () => import('@/patients/PatientsCard.vue')),
   section('/settings/:tab?', 'Org-Settings', blank),
   {

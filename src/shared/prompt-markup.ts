@@ -19,3 +19,18 @@ export const checklist = (conditions: Condition[]) => {
   }
   return `<ul class="prompt-checklist">${conditions.map(entry).join('')}</ul>`
 }
+
+/** What has to happen before a team that guests write to can go. */
+export const guestTeamSteps = (allowsGuests?: boolean) =>
+  checklist([
+    {
+      text: 'Disable the guest feature in team settings',
+      note: 'this will prevent any new guest case submissions',
+      isMet: !allowsGuests,
+    },
+    { text: 'Close open guest cases' },
+    {
+      text: 'Wait for the guest to close on their end',
+      note: 'or the final closed case on your end <br>autocloses 7 days later',
+    },
+  ])

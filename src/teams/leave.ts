@@ -3,7 +3,7 @@ import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
 import { useSubmit } from '@/shared/composables/submit'
 import { casesAnyClaimedEnhancePrompt } from '@/shared/prompt'
-import { checklist, warning } from '@/shared/prompt-markup'
+import { checklist, guestTeamSteps, warning } from '@/shared/prompt-markup'
 import { adminsOf, belongingTo } from './membership'
 import { setTeamActive } from './set-active'
 
@@ -23,18 +23,7 @@ function explainStaying(
   const [title, text] = hasGuests
     ? [
         'Unable to leave & delete',
-        `This is a guest team and has active cases<br><strong>To delete the team</strong>${checklist([
-          {
-            text: 'Disable the guest feature in team settings',
-            note: 'this will prevent any new guest case submissions',
-            isMet: !allow_guest_cases,
-          },
-          { text: 'Close open guest cases' },
-          {
-            text: 'Wait for the guest to close on their end',
-            note: 'or the final closed case on your end <br>autocloses 7 days later',
-          },
-        ])}`,
+        `This is a guest team and has active cases<br><strong>To delete the team</strong>${guestTeamSteps(allow_guest_cases)}`,
       ]
     : [
         'Unable to leave',

@@ -17,7 +17,8 @@ export interface OrgPatientsStore {
   orgPatients(org_uid: string): OrgPatient[]
   /** The stored rows at once; asks for the page when it is missing or when the first one is wanted again. */
   knownOrgPatients(org_uid: string, opts: OrgPatientsQuery): OrgPatient[]
-  getOrgPatients(org_uid: string, opts?: OrgPatientsQuery): Promise<void>
+  /** Whether the page has come, or a later request has taken over. */
+  getOrgPatients(org_uid: string, opts?: OrgPatientsQuery): Promise<boolean>
   resetOrgPatients(org_uid: string): void
   patientOrgDisconnect(org_uid: string): void
 }
@@ -68,18 +69,19 @@ export const _orgPatients = rootMixin<OrgPatientsStore>()({
       requests(this).set(org_uid, request)
       const { data, total = 0, error } = await this.wsApi('org-patients', { org_uid, opts })
       if (data) OrgPatients(this.orgPatientStore).upsert(data, 'COMPARE')
-      if (requests(this).get(org_uid) !== request) return
+      if (requests(this).get(org_uid) !== request) return true
 
       const pages = PatientOrgs(this.patientOrgStore)
       if (!data) {
         console.error('The patients of the organisation could not be loaded:', error)
         pages.upsert({ org_uid, patient_uids: [], fetched: false }, 'COMPARE')
-        return
+        return false
       }
       requests(this).delete(org_uid)
       const { offset = 0, limit = 5, filters = {} } = opts
       const patient_uids = data.map((row) => row.patient_uid)
       pages.upsert({ org_uid, fetched: true, patient_uids, total, offset, limit, filters }, 'COMPARE')
+      return true
     },
 
     resetOrgPatients(org_uid) {

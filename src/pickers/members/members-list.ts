@@ -1,4 +1,5 @@
-import { computed, ref, shallowRef, watch } from 'vue'
+import { computed, ref, shallowRef, toRaw, watch } from 'vue'
+import { inPieces } from '@/core/in-pieces'
 import { wordSearch } from '@/core/list'
 import type { KnownUser } from '@/core/records/people'
 import { KnownUsers } from '@/core/records/people'
@@ -48,6 +49,13 @@ export function useMembersList<M extends Member>(members: () => M[]) {
   const page = ref(0)
   watch([filterLevel, () => filtersConfig.value.searchText], () => (page.value = 0))
 
+  /** Thousands in one answer would stop the page for a moment. */
+  const loadInPieces = async (uids: string[]) => {
+    const requests: Promise<void>[] = []
+    await inPieces(uids, (piece) => requests.push(root.getKnownUsers(piece, true)))
+    await Promise.all(requests)
+  }
+
   /** Rows can only be sorted by names that are there. */
   const isLoading = shallowRef(false)
   let asked = 0
@@ -58,7 +66,7 @@ export function useMembersList<M extends Member>(members: () => M[]) {
       if (!missing.length) return
       const request = ++asked
       isLoading.value = true
-      await Promise.race([root.getKnownUsers(missing), pause(patience)])
+      await Promise.race([loadInPieces(missing), pause(patience)])
       if (request === asked) isLoading.value = false
     },
     { immediate: true },
@@ -71,7 +79,9 @@ export function useMembersList<M extends Member>(members: () => M[]) {
     const store = known()
     const earlier = new Map(before?.map((entry, place) => [entry.member.user_uid, { ...entry, place }]))
     const placeOf = ({ user_uid }: M) => earlier.get(user_uid)?.place ?? earlier.size
-    return [...members()]
+    // Members are replaced, never changed: reading them untracked is much quicker.
+    return members()
+      .map((member) => toRaw(member))
       .sort((a, b) => placeOf(a) - placeOf(b))
       .map((member) => {
         const { first_name = '', last_name = '' } = store.get(member.user_uid) ?? {}

@@ -1,0 +1,56 @@
+import type { KnownTeam } from '@/core/records/teams'
+import { useI18n } from '@/core/region'
+import type { MainRoot } from '@/core/root'
+import { useRoot } from '@/core/root'
+import { guestTeamSteps } from '@/shared/prompt-markup'
+
+/** What an organisation's admins do about its teams. What the server refuses is shown. */
+export function useOrgTeamActions(orgUid: string) {
+  const root = useRoot<MainRoot>()
+  const { i18n } = useI18n()
+
+  function removeOrgTeam({ team_uid, name, guest_case_counts, allow_guest_cases }: KnownTeam) {
+    if (guest_case_counts.OPEN) {
+      root.$prompt.ok(
+        'Unable to Delete Team',
+        `This is a guest team and has active cases<br><strong>Steps to delete team</strong>${guestTeamSteps(allow_guest_cases)}`,
+        { subTextTag: null },
+      )
+      return
+    }
+    root.globalModals.deleteEntityModalData = {
+      title: 'Delete Team?',
+      desc: `Any claimed cases will be abandoned.<br>${i18n.value.Org} admins can restore deleted teams.`,
+      validate: { expected: name ?? '', label: 'Enter team name to delete' },
+      async deleteFn() {
+        const isDeleted = root.succeeded(await root.orgRemoveTeam(orgUid, team_uid))
+        if (isDeleted) root.$toaster.success('Team Deleted')
+        return isDeleted
+      },
+    }
+  }
+
+  async function restoreTeam({ team_uid }: KnownTeam) {
+    const isRestored = root.succeeded(await root.orgReactivateTeam(orgUid, team_uid))
+    if (isRestored)
+      root.$toaster.success('Team Restored', {
+        duration: 8000,
+        action: [
+          {
+            text: 'Manage Team',
+            onClick(_event, toast) {
+              toast.goAway(0)
+              void root.$router.push(`/teams/${team_uid}/people`)
+            },
+          },
+          root.$toaster.CLOSE_ACTION,
+        ],
+      })
+    return isRestored
+  }
+
+  /** The server lets an admin of the organisation lead a team that nobody leads. */
+  const becomeAdmin = async ({ team_uid }: KnownTeam) => root.succeeded(await root.teamRequestJoin(team_uid))
+
+  return { removeOrgTeam, restoreTeam, becomeAdmin }
+}
