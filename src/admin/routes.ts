@@ -1,20 +1,30 @@
-import type { RouteRecordRaw } from 'vue-router'
-import { blankPage } from '@/lists/blank-view'
+import type { RouteComponent } from 'vue-router'
+import { besideList } from '@/lists/beside-list'
 
-const page = (path: string, name: string, adminAuths: string): RouteRecordRaw => ({
-  ...blankPage(`/zozi-admin${path}`, `Zozi-Admin${name}`),
-  meta: { adminAuths },
-})
+const beside = besideList(() => import('./AdminMenu.vue'))
+
+const page = (path: string, name: string, adminAuths: string, screen: () => Promise<RouteComponent>) =>
+  beside(`/zozi-admin${path}`, `Zozi-Admin${name}`, screen, { adminAuths })
 
 /** The staff console. */
-export const adminRoutes: RouteRecordRaw[] = [
-  page('', '', 'ADMIN,DEV,SALES'),
-  page('/manage-users', '-Manage-Users', 'ADMIN,DEV'),
-  page('/manage-orgs', '-Manage-Orgs', 'ADMIN,DEV'),
-  page('/billing-support', '-Billing-Support', 'ADMIN,DEV,SALES'),
-  page('/integrations', '-Integrations', 'ADMIN,DEV'),
-  page('/miscellaneous', '-Miscellaneous', 'ADMIN,DEV,SALES'),
-  page('/growth-chart', '-Growth-Chart', 'ADMIN,DEV,SALES'),
-  page('/developer-tools', '-Developer-Tools', 'DEV'),
-  page('/zozi-help-message', '-Help-Message', 'ZOZI_HELP_USER'),
+export const adminRoutes = [
+  page('', '', 'ADMIN,DEV,SALES', () => import('@/lists/BlankPage.vue')),
+  page('/manage-users', '-Manage-Users', 'ADMIN,DEV', () => import('./users/AdminManageUsers.vue')),
+  page('/manage-orgs', '-Manage-Orgs', 'ADMIN,DEV', () => import('./orgs/AdminManageOrgs.vue')),
+  page(
+    '/billing-support',
+    '-Billing-Support',
+    'ADMIN,DEV,SALES',
+    () => import('./exports/AdminBillingSupport.vue'),
+  ),
+  page('/integrations', '-Integrations', 'ADMIN,DEV', () => import('@/lists/BlankPage.vue')),
+  page(
+    '/miscellaneous',
+    '-Miscellaneous',
+    'ADMIN,DEV,SALES',
+    () => import('./exports/AdminMiscellaneous.vue'),
+  ),
+  page('/growth-chart', '-Growth-Chart', 'ADMIN,DEV,SALES', () => import('@/lists/BlankPage.vue')),
+  page('/developer-tools', '-Developer-Tools', 'DEV', () => import('./AdminSearchIndex.vue')),
+  page('/zozi-help-message', '-Help-Message', 'ZOZI_HELP_USER', () => import('./AdminHelpMessage.vue')),
 ]

@@ -1,25 +1,32 @@
+import type { PushHandlers } from '@/core/protocol'
+import type { AdminIntegration, AdminPushes } from '@/core/protocol/admin'
 import type { MainRoot } from '@/core/root'
 import { rootMixin } from '@/core/root-mixin'
 
-/** What the staff console keeps in the root store. */
-export interface AdminStore {
-  adminSearchResults: unknown[]
-  adminSearchPayload: unknown
+/** What the root store has to know of the staff; the console asks for the rest itself. */
+export interface AdminStore extends PushHandlers<AdminPushes> {
   /** The support account, or nothing. */
   adminHelpAccount: string | null
-  adminBulkIntegrations: unknown[]
+  /** What the last run for a whole organisation has made. */
+  adminBulkIntegrations: AdminIntegration[]
+  /** Guests who were invited to a full account. */
+  adminSentGuestUpgrades: string[]
 
   /** Whether the user has one of the staff levels, separated by commas; without a list, any level. */
   isAdmin(levels?: string): boolean
 }
 
 export const adminRootMixin = rootMixin<AdminStore, MainRoot>()({
-  loadedForUser: () => ({
-    adminSearchResults: [],
-    adminSearchPayload: null,
-    adminHelpAccount: null,
-    adminBulkIntegrations: [],
-  }),
+  loadedForUser: () => ({ adminHelpAccount: null, adminBulkIntegrations: [] }),
+  ofPage: () => ({ adminSentGuestUpgrades: [] }),
+
+  created() {
+    this.when(this, 'connected', async () => {
+      if (this.adminHelpAccount) return
+      const { data } = await this.wsApi('admin-get-help-account')
+      if (this.userObj.token) this.adminHelpAccount = data?.user_uid ?? null
+    })
+  },
 
   methods: {
     isAdmin(levels) {
@@ -32,6 +39,14 @@ export const adminRootMixin = rootMixin<AdminStore, MainRoot>()({
         .some((level) =>
           level === 'ZOZI_HELP_USER' ? this.adminHelpAccount === user_uid : auths.includes(level),
         )
+    },
+
+    'on-new-admin-bulk-integrations'(made) {
+      this.adminBulkIntegrations = [made].flat()
+    },
+
+    'on-sent-guest-upgrade-user-uids'({ sentUserUids }) {
+      if (sentUserUids) this.adminSentGuestUpgrades = sentUserUids
     },
   },
 })

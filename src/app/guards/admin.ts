@@ -17,18 +17,41 @@ export function installAdminRouteGuard(router: AppRouter, root: MainRoot): void 
 
   let isWaiting = false
 
-  /** A restored session learns its levels from the server. */
+  /** A restored session learns its levels from the server, and whose the help account is. */
   function checkLater() {
     isWaiting = true
-    const check = () => {
-      isWaiting = false
-      unwatch()
-      clearTimeout(timer)
+    let areLevelsKnown = false
+    const check = (isLate = false) => {
       const route = router.currentRoute.value
+      const isForHelp = router.adminAuths[String(route.name)] === 'ZOZI_HELP_USER'
+      if (!isLate && !(areLevelsKnown && (root.adminHelpAccount || !isForHelp))) return
+      isWaiting = false
+      for (const unwatch of watches) unwatch()
+      clearTimeout(timer)
       if (isConsole(route) && !isAllowed(route)) void router.replace('/')
     }
-    const unwatch = root.$watch(() => root.userObj.auths, check)
-    const timer = setTimeout(check, patience)
+    const watches = [
+      root.$watch(
+        () => root.userObj.auths,
+        () => {
+          areLevelsKnown = true
+          check()
+        },
+      ),
+      root.$watch(
+        () => root.adminHelpAccount,
+        () => check(),
+      ),
+    ]
+    // The levels come with the connection, however long that takes.
+    let timer: ReturnType<typeof setTimeout> | undefined
+    watches.push(
+      root.$watch(
+        () => root.wsConnected,
+        (isConnected) => isConnected && (timer ??= setTimeout(check, patience, true)),
+        { immediate: true },
+      ),
+    )
   }
 
   router.beforeEach((to) => {

@@ -1,0 +1,100 @@
+import { readFile } from 'node:fs/promises'
+import type { Page } from '@playwright/test'
+import { personUid } from '../sandbox/people'
+import { uidOf } from '../sandbox/uid'
+import { expect, test } from './fixtures'
+
+const open = (page: Page, name: string) => page.getByTestId(`goto:Zozi-Admin-${name}`).click()
+const search = (page: Page, text: string) =>
+  page.getByTestId('search-input-form').getByRole('textbox').fill(text)
+const answer = (page: Page, text: string) =>
+  page.getByRole('alertdialog').getByRole('button', { name: text }).click()
+
+test('an account gets a feature, is deleted and restored; what is refused shows', async ({
+  openAs,
+  sandbox,
+}) => {
+  const account = () => sandbox.world.accounts.get(personUid('gareth'))!.own
+  const page = await openAs('petra', '/zozi-admin/manage-users')
+  await search(page, 'gareth')
+  const row = page.getByTestId('user-item|Gareth Bowen')
+  await row.getByTestId('action:features').click()
+  const editor = page.getByTestId('edit-features')
+  await editor.getByText('Trace events').click()
+  sandbox.faults.rule({ name: 'admin-remove-features', times: 1, error: 'Not now' })
+  await editor.getByTestId('action:submit').click()
+  await expect(page.getByText('Not now')).toBeVisible()
+  await editor.getByTestId('action:submit').click()
+  await expect(editor).toHaveCount(0)
+  await expect(row).toContainText('Trace events')
+  expect(account().features!.map(({ identifier }) => identifier)).toContain('TRACE_EVENTS')
+
+  await row.getByTestId('action:delete').click()
+  await expect(page.getByRole('alertdialog')).toContainText('Gareth Bowen (gareth@zozi.example)')
+  await answer(page, 'Yes')
+  await expect(row).toContainText('DELETED')
+  await row.getByTestId('action:restore').click()
+  await answer(page, 'Yes')
+  await expect(row.getByTestId('action:delete')).toBeVisible()
+  expect(account().deleted).toBe(false)
+})
+
+test('an organisation keeps its other features when one is switched, and is approved', async ({
+  openAs,
+  sandbox,
+}) => {
+  const { record } = sandbox.world.orgs.get(uidOf('org:harbourside'))!
+  const before = [...record.org_features!]
+  const page = await openAs('petra', '/zozi-admin/manage-orgs')
+  await search(page, 'side')
+  await page.getByTestId('org-item|Harbourside').getByTestId('action:features').click()
+  await page.getByTestId('edit-features').getByText('Preview Focus Mode').click()
+  await page.getByTestId('edit-features').getByTestId('action:submit').click()
+  await expect(page.getByTestId('edit-features')).toHaveCount(0)
+  expect([...record.org_features!].sort()).toEqual([...new Set([...before, 'FOCUS_MODE'])].sort())
+
+  const hillside = page.getByTestId('org-item|Hillside Rehabilitation')
+  await hillside.getByTestId('action:toggle-approve').click()
+  await expect(hillside).not.toContainText('UNAPPROVED')
+  await hillside.getByTestId('action:toggle-approve').click()
+  await answer(page, 'Yes')
+  await expect(hillside).toContainText('UNAPPROVED')
+})
+
+test('exports hold what people wrote as text, and a refused one shows', async ({ openAs, sandbox }) => {
+  const one = [...sandbox.world.cases.values()].find(({ case_type }) => case_type === 'GUEST_INBOUND')!
+  one.subject = '=HYPERLINK("https://elsewhere.example")'
+  const page = await openAs('sally', '/zozi-admin/billing-support')
+  await page.getByTestId('org-selector').getByText('Select Organisations').click()
+  const picker = page.getByTestId('org-picker')
+  await picker.getByRole('textbox').first().fill('Harbourside')
+  await picker.getByText('Harbourside', { exact: true }).click()
+  await picker.getByTestId('action:submit').click()
+
+  sandbox.faults.rule({ name: 'admin-guest-case-volume', times: 1, error: 'Not now' })
+  const button = page.getByText('Download CSV (Guest Case Volume)')
+  await button.click()
+  await expect(page.getByText('Not now')).toBeVisible()
+  const download = page.waitForEvent('download')
+  await button.click()
+  const table = await readFile(await (await download).path(), 'utf8')
+  expect(table).toContain('Organisation,Team,Case Number')
+  expect(table).toContain(`"'=HYPERLINK(""https://elsewhere.example"")"`)
+})
+
+test('only the help account reaches its message, also after a reload', async ({ openAs, sandbox }) => {
+  const zozi = await openAs('zozi', '/zozi-admin/zozi-help-message')
+  await zozi.getByTestId('input:message').fill('Welcome aboard')
+  await zozi.getByTestId('action:submit').click()
+  await expect.poll(() => sandbox.world.helpMessage.message).toBe('Welcome aboard')
+  await zozi.reload()
+  await expect(zozi.getByTestId('input:message')).toHaveValue('Welcome aboard')
+
+  const sally = await openAs('sally', '/zozi-admin/manage-users')
+  await expect(sally).toHaveURL(/messages$/)
+  await sally.goto('/zozi-admin')
+  await expect(sally.getByTestId('zozi-admin-menu').getByRole('link')).toHaveCount(3)
+  await open(sally, 'Miscellaneous')
+  await sally.getByText('Export', { exact: true }).last().click()
+  await expect(sally.getByText('Please select a date range')).toBeVisible()
+})

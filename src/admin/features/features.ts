@@ -1,0 +1,75 @@
+/** What the server can switch on for an organisation or a person. */
+export interface Feature {
+  value: string
+  label: string
+  entities: ('org' | 'user')[]
+  icons: string[]
+}
+
+export const adminFeatureOptions: Feature[] = [
+  {
+    value: 'GUEST_TEAMS',
+    label: 'Guest Teams',
+    entities: ['org'],
+    icons: ['icon-teams', 'icon-single-message'],
+  },
+  {
+    value: 'PATIENT_CASES',
+    label: 'Patient Cases',
+    entities: ['org'],
+    icons: ['icon-teams', 'icon-patient', 'icon-single-message'],
+  },
+  {
+    value: 'OUTBOUND_CASES',
+    label: 'Outbound Cases',
+    entities: ['org'],
+    icons: ['icon-new-message', 'icon-single-message'],
+  },
+  { value: 'WEB_CALL', label: 'Web Call', entities: ['org', 'user'], icons: ['icon-call-phone'] },
+  {
+    value: 'SINGLE_SIGN_ON',
+    label: 'Single Sign-On (Azure Entra ID, Okta)',
+    entities: ['org'],
+    icons: ['icon-windows-logo'],
+  },
+  { value: 'TRACE_EVENTS', label: 'Trace events', entities: ['user'], icons: ['icon-search'] },
+  { value: 'TEAM_POWERLIST', label: 'Team Powerlist', entities: ['org'], icons: ['icon-teams', 'icon-list'] },
+  {
+    value: 'FOCUS_MODE',
+    label: 'Preview Focus Mode',
+    entities: ['org'],
+    icons: ['icon-visible-eye', 'icon-focus-mode'],
+  },
+  {
+    value: 'OUTBOUND_CASE_PREVIEW',
+    label: 'Preview Outbound Case UI',
+    entities: ['org'],
+    icons: ['icon-visible-eye', 'icon-new-message', 'icon-single-message'],
+  },
+  {
+    value: 'PREVIEW_CASE_IDENTIFIERS',
+    label: 'Preview Case Identifiers',
+    entities: ['org'],
+    icons: ['icon-visible-eye', 'icon-edit'],
+  },
+  {
+    value: 'AI_CASE_SUMMARY',
+    label: 'Preview AI Summary',
+    entities: ['org', 'user'],
+    icons: ['icon-visible-eye', 'icon-zozi-stroke'],
+  },
+]
+
+export const featuresFor = (entity: 'org' | 'user') =>
+  adminFeatureOptions.filter(({ entities }) => entities.includes(entity))
+
+/** Without guest teams an organisation has no cases of patients, and sends none. */
+const needGuestTeams = ['PATIENT_CASES', 'OUTBOUND_CASES']
+
+/** What to switch on and what off, so that exactly the chosen ones remain. */
+export function featureChanges(entity: 'org' | 'user', chosen: string[]) {
+  const offered = featuresFor(entity).map(({ value }) => value)
+  const add = offered.filter((value) => chosen.includes(value))
+  const remove = offered.filter((value) => !chosen.includes(value))
+  return { add, remove: remove.includes('GUEST_TEAMS') ? [...remove, ...needGuestTeams] : remove }
+}

@@ -1,0 +1,57 @@
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import type { Envelope } from '@/core/protocol'
+import { useRoot } from '@/core/root'
+import type { SearchCriteria } from '@/pickers/search-form'
+import { useLatestRequest } from '@/shared/composables/latest-request'
+import { useSubmit } from '@/shared/composables/submit'
+
+const minLength = 2
+const typingPause = 500
+
+/** What the staff search for, and what was found. A page has its own; nothing of it reaches another one. */
+export function useStaffSearch<Row>(find: (searchText: string) => Promise<Envelope<Row[]>>) {
+  const root = useRoot()
+  const { isRunning: isSearching, run, cancel } = useLatestRequest()
+  const fields = ref<SearchCriteria>({ searchText: '' })
+  const write = (criteria: SearchCriteria) => (fields.value = criteria)
+  const text = computed(() => fields.value.searchText?.trim() ?? '')
+  const rows = shallowRef<Row[]>([])
+  const hasFailed = ref(false)
+  const isLongEnough = computed(() => text.value.length >= minLength)
+
+  async function search(delay = 0) {
+    const reply = await run(() => find(text.value), delay)
+    if (!reply) return
+    hasFailed.value = !root.succeeded(reply)
+    rows.value = reply.data ?? []
+  }
+  watch(text, () => {
+    if (isLongEnough.value) return void search(typingPause)
+    cancel()
+    hasFailed.value = false
+    rows.value = []
+  })
+
+  const { sending, submit } = useSubmit()
+  /** Changes a row, which is then shown as the server has it. */
+  async function change(command: () => Promise<Envelope>) {
+    const reply = await submit(command)
+    if (reply && isLongEnough.value) void search()
+    return !!reply
+  }
+
+  return reactive({
+    fields,
+    write,
+    text,
+    isLongEnough,
+    rows,
+    isSearching,
+    hasFailed,
+    search,
+    sending,
+    change,
+  })
+}
+
+export type StaffSearch<Row> = ReturnType<typeof useStaffSearch<Row>>
