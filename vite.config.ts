@@ -3,7 +3,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
-import type { Plugin, Rolldown } from 'vite'
+import type { Connect, Plugin, Rolldown } from 'vite'
 import { build } from 'vite'
 import { defineConfig } from 'vitest/config'
 
@@ -43,6 +43,21 @@ const contentSecurityPolicy = (): Plugin => ({
   ],
 })
 
+/** On the hosts of the guest app, its page answers every address of a page; so must the web server of an installation. */
+const guestPages = (): Plugin => {
+  const answer: Connect.NextHandleFunction = (request, _, next) => {
+    const { url = '', headers } = request
+    const isPage = headers.accept?.includes('text/html') && !url.split('?')[0]!.includes('.')
+    if (isPage && headers.host?.endsWith(':6011')) request.url = '/index-guest.html'
+    next()
+  }
+  return {
+    name: 'zozi:guest-pages',
+    configureServer: ({ middlewares }) => void middlewares.use(answer),
+    configurePreviewServer: ({ middlewares }) => void middlewares.use(answer),
+  }
+}
+
 /** Fonts, character maps and decoders that the PDF viewer asks for when a document needs them. */
 const pdfResources = (): Plugin => ({
   name: 'zozi:pdf-resources',
@@ -64,6 +79,39 @@ const define = {
   __BUILD_HASH__: JSON.stringify(process.env.ZOZI_BUILD_HASH ?? commitHash()),
   __BUILD_TIME__: JSON.stringify(Date.now()),
 }
+
+// The decoder of PDF files is large, and loaded with the first one that needs it.
+const buildOptions = { target: 'es2022', chunkSizeWarningLimit: 2000 }
+const rolldownOptions = { checks: { pluginTimings: false } }
+
+/** The guest app is built by itself: what it shares with the main app would tear both into many small files. */
+const guestSite = (): Plugin => ({
+  name: 'zozi:guest-site',
+  apply: 'build',
+  async generateBundle() {
+    const result = await build({
+      configFile: false,
+      logLevel: 'warn',
+      plugins: [vue(), contentSecurityPolicy()],
+      resolve,
+      define,
+      worker: { format: 'es' },
+      build: {
+        ...buildOptions,
+        assetsDir: 'guest',
+        write: false,
+        rolldownOptions: { ...rolldownOptions, input: 'index-guest.html' },
+      },
+    })
+    const { output } = [result].flat()[0] as Rolldown.RolldownOutput
+    for (const file of output)
+      this.emitFile({
+        type: 'asset',
+        fileName: file.fileName,
+        source: file.type === 'chunk' ? file.code : file.source,
+      })
+  },
+})
 
 /** One file without imports at the root of the site: from there it serves every page. */
 const serviceWorker = (): Plugin => ({
@@ -88,18 +136,13 @@ const serviceWorker = (): Plugin => ({
 })
 
 export default defineConfig({
-  plugins: [vue(), contentSecurityPolicy(), pdfResources(), serviceWorker()],
+  plugins: [vue(), guestPages(), contentSecurityPolicy(), pdfResources(), guestSite(), serviceWorker()],
   resolve,
   define,
   worker: { format: 'es' },
-  // The decoder of PDF files is large, and loaded with the first one that needs it.
   build: {
-    target: 'es2022',
-    chunkSizeWarningLimit: 2000,
-    rolldownOptions: {
-      input: { main: 'index.html', pdf: 'pdf/viewer.html' },
-      checks: { pluginTimings: false },
-    },
+    ...buildOptions,
+    rolldownOptions: { ...rolldownOptions, input: { main: 'index.html', pdf: 'pdf/viewer.html' } },
   },
   server: { port: 6001, strictPort: true, host: true },
   preview: { port: 6001, strictPort: true, host: true },

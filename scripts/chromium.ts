@@ -33,12 +33,13 @@ function installChromium() {
 }
 
 /**
- * Pages believe themselves on port 6001 and their server on 6021, whichever ports the two really have,
+ * Pages believe themselves on port 6001, guests on 6011, and their server on 6021, whichever ports the two really have,
  * and the server of the United States on 7021.
  */
 export const chromiumArgs = (sitePort: number, serverPort: number, americanPort = 7021) => [
   `--host-resolver-rules=${[
     `MAP localhost:6001 127.0.0.1:${sitePort}`,
+    `MAP localhost:6011 127.0.0.1:${sitePort}`,
     `MAP localhost:6021 127.0.0.1:${serverPort}`,
     `MAP localhost:7021 127.0.0.1:${americanPort}`,
   ].join(', ')}`,

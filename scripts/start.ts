@@ -1,15 +1,18 @@
 /** `npm start`: the built app and the stand-in server. `npm run dev`: the same, following every change of the code. */
 import { spawn } from 'node:child_process'
+import { connect, createServer as createTcpServer } from 'node:net'
 import { build, createServer, preview } from 'vite'
-import { password } from '../sandbox/accounts'
+import { oneTimeCode, password } from '../sandbox/accounts'
 import { startSandbox } from '../sandbox/server'
+import { uidOf } from '../sandbox/uid'
 import { requirePorts } from './ports'
 
 const appPort = 6001
+const guestPort = 6011
 /** Australia and the United States. */
 const serverPorts = [6021, 7021]
 
-await requirePorts(appPort, ...serverPorts)
+await requirePorts(appPort, guestPort, ...serverPorts)
 
 if (process.argv.includes('--dev')) {
   const app = await createServer()
@@ -28,6 +31,13 @@ if (process.argv.includes('--dev')) {
   await startSandbox({ region: 'US' })
 }
 
+// The same site under the guests' address, by which it knows which page they get.
+createTcpServer((near) => {
+  const far = connect(appPort, 'localhost')
+  near.pipe(far).pipe(near)
+  for (const end of [near, far]) end.on('error', () => end.destroy())
+}).listen(guestPort)
+
 for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => process.exit())
 // A signal to npm reaches its shell only and would leave this program behind.
 const { ppid } = process
@@ -38,6 +48,10 @@ console.log(`
 
   Sign in as    amelia@zozi.example or tom@zozi.example
   Password      ${password}
+
+  Guests write to a team at
+  http://localhost:${guestPort}/chat/${uidOf('team:respiratory')}/new
+  with any e-mail address; their code is always ${oneTimeCode}.
 
   Press Ctrl+C to end.
 `)

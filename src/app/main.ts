@@ -1,10 +1,6 @@
 import '@/shared/styles/index.css'
-import { bootApp, bootFailed } from './boot'
-
-declare global {
-  /** The code has arrived; the page's own script waits for it. */
-  var bootComplete: boolean
-}
+import { bootFailed } from '@/shared/boot'
+import { bootApp } from './boot'
 
 bootApp().catch(bootFailed)
 globalThis.bootComplete = true

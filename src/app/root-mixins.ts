@@ -1,10 +1,6 @@
 import { adminRootMixin } from '@/admin/store'
-import type { Config, ThreadType } from '@/core/config'
-import { pushKey } from '@/core/deployment'
+import type { Config } from '@/core/config'
 import { whenTrigger } from '@/core/event-bus'
-import { persist } from '@/core/persist'
-import { persistPatch } from '@/core/persist-migrations'
-import type { ConfigStore } from '@/core/root'
 import { _api } from '@/core/store/api'
 import { _rtc } from '@/core/store/calls'
 import { _cases } from '@/core/store/cases'
@@ -18,6 +14,7 @@ import { _notifications } from '@/core/store/unreads'
 import { _user } from '@/core/store/user'
 import { _users } from '@/core/store/users'
 import { windowState } from '@/core/store/window'
+import { configMixin, threadTypeOr } from '@/shared/boot'
 import { appSharedMixin, createSharedMixin } from '@/shared/store/app-shared'
 import { darkMode } from '@/shared/store/dark-mode'
 import { loader } from '@/shared/store/loader'
@@ -63,27 +60,9 @@ const rootMixins = [
   appSharedMixin,
 ]
 
-function threadTypeFor({ buildInfo }: Config): ThreadType {
-  const forced = 'FORCE_INLINE_WORKER'
-  persistPatch(forced, forced, persist)
-  if (persist.getItem(forced)) {
-    console.warn(`The socket runs in the page: ${forced} is set`)
-    return 'inline-fn'
-  }
-  return buildInfo.appType === 'app' && buildInfo.iOS ? 'inline' : 'shared'
-}
-
 /** Everything that makes up the root store, for this configuration. */
 export function createRootMixins(config: Config): object[] {
-  Object.assign(config, {
-    host: config.host.replace(/\/$/, ''),
-    pushKey,
-    threadType: threadTypeFor(config),
-  })
-  const configMixin = {
-    beforeCreate(this: ConfigStore) {
-      Object.assign(this, { config, buildInfo: config.buildInfo, initPath: config.initPath })
-    },
-  }
-  return [configMixin, ...rootMixins]
+  const { appType, iOS } = config.buildInfo
+  config.threadType = threadTypeOr(appType === 'app' && iOS ? 'inline' : 'shared')
+  return [configMixin(config), ...rootMixins]
 }

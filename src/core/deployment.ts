@@ -71,6 +71,16 @@ export const productSite = setting('PRODUCT_SITE', `https://www.${productDomain}
 /** HELP_SITE: the web site that answers questions. */
 export const helpSite = setting('HELP_SITE', `${productSite}/help`)
 
+/** URL_DEMO, URL_PATIENT_HELP: where guests book a demonstration, and where patients find help. */
+export const demoPage = setting('URL_DEMO', `${productSite}/demo`)
+export const patientHelpPage = setting('URL_PATIENT_HELP', `${helpSite}/patients`)
+
+/** CONTACT_EMAIL: where patients write to get no more messages. */
+export const contactEmail = setting('CONTACT_EMAIL', `contact@${productDomain}`)
+
+/** STAFF_DOMAIN: the mail domain of the operator's own people. */
+export const staffDomain = setting('STAFF_DOMAIN', productDomain)
+
 /**
  * PROMO_VIDEO, PRESENTATION_VIDEO: the silent film beside the sign-in form, and the one behind "Learn more",
  * if there are any. Each is an address without its ending: .webm, .mp4 and .jpg, the picture before it plays.

@@ -11,9 +11,17 @@ export interface Answer<T> {
 }
 
 /** Asks the server over HTTP: a POST when there is something to send. Rejects when no readable answer comes. */
-export async function askServer<T = Envelope>(url: string, data?: unknown): Promise<Answer<T>> {
+export async function askServer<T = Envelope>(
+  url: string,
+  data?: unknown,
+  headers?: Record<string, string>,
+): Promise<Answer<T>> {
   const body = JSON.stringify(data)
-  const response = await fetch(url, { method: body ? 'POST' : 'GET', headers: jsonHeaders, body })
+  const response = await fetch(url, {
+    method: body ? 'POST' : 'GET',
+    headers: { ...jsonHeaders, ...headers },
+    body,
+  })
   try {
     return { ok: response.ok, body: (await response.json()) as T }
   } catch {

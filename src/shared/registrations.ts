@@ -1,9 +1,8 @@
-import type { App } from 'vue'
+import type { App, Component } from 'vue'
 import { buildInfo } from '@/core/build-info'
 import { externalUrls } from '@/core/deployment'
 import { persist } from '@/core/persist'
 import { $sanitizeHTMLPlugin, loadSanitizer } from '@/core/sanitize'
-import { globalComponents } from './components/global'
 import { copyText } from './copy-text'
 import { describeDevice } from './device'
 import moreIcons from './styles/more-icons.css?url'
@@ -36,7 +35,7 @@ function loadMoreIcons() {
 }
 
 /** What every app of the client installs before it is mounted. */
-export function sharedGlobalAppRegistrations(app: App): void {
+export function sharedGlobalAppRegistrations(app: App, components: Record<string, Component> = {}): void {
   setUpConsole(app)
   app.use(ToasterPlugin)
   app.directive('clipboard', clipboardDirective)
@@ -44,7 +43,7 @@ export function sharedGlobalAppRegistrations(app: App): void {
   app.use($sanitizeHTMLPlugin)
   app.provide('copyText', copyText)
   app.config.globalProperties.$persist = persist
-  for (const [name, component] of Object.entries(globalComponents)) app.component(name, component)
+  for (const [name, component] of Object.entries(components)) app.component(name, component)
   app.config.globalProperties.externalUrls = externalUrls
   void describeDevice()
   setTimeout(() => {

@@ -4,7 +4,7 @@ import type { MainRoot } from '@/core/root'
 import type { SignInReply } from '@/core/store/sign-in'
 import { setValueIf } from '@/shared/composables/form'
 import type { ToastHandle } from '@/shared/toaster'
-import { signInMeta } from '../sign-in-meta'
+import { signInMeta } from '@/shared/sign-in-meta'
 import { emptyForm, fieldStates } from './login-form'
 
 export type LoginField = 'email' | 'password'

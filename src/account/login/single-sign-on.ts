@@ -3,7 +3,7 @@ import { useI18n } from '@/core/region'
 import type { MainRoot } from '@/core/root'
 import type { SignInReply } from '@/core/store/sign-in'
 import { processHtmlTags } from '@/core/text'
-import { signInMeta } from '../sign-in-meta'
+import { signInMeta } from '@/shared/sign-in-meta'
 import type { Login } from './login'
 import { pause } from './login'
 

@@ -10,7 +10,8 @@ export interface SessionRequests {
   'resend-email-confirmation': Request
 
   'my-profile': Request<void, OwnUser>
-  'update-profile': Request<Partial<OwnUser>, OwnUser>
+  /** Guests may only say their name. */
+  'update-profile': Request<Partial<OwnUser> & { guestNameChange?: boolean }, OwnUser>
   'user-profile-image': Request<string>
   'change-password': Request<{ password: string; newPassword: string }>
   /** The registration wizard gives the old address in place of the password. */

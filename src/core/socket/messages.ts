@@ -68,7 +68,12 @@ export type WorkerMessage =
   | [type: '_yarv_closed', closed: ClosedSocket, session: string]
   | [type: '_yarv_message', push: Push, session: string]
 
+const lostText = 'The connection was lost, please try again.'
+
 /** Stands for an answer of the server that can't come any more. */
-export const lostReply = () => ({ error: 'The connection was lost, please try again.' })
+export const lostReply = () => ({ error: lostText })
+
+/** The server may have done what was asked, or not. */
+export const isLostReply = ({ error }: { error?: unknown }) => error === lostText
 
 export const logger = (...args: unknown[]) => console.log('@@@ WS', ...args)

@@ -1,0 +1,42 @@
+import type { Component } from 'vue'
+import { createApp } from 'vue'
+import { localStorageSupport } from '@/core/error-reporting'
+import { useI18nActions } from '@/core/region'
+import { createConfig, startRoot } from '@/shared/boot'
+import { sharedGlobalAppRegistrations } from '@/shared/registrations'
+import AppGuest from './AppGuest.vue'
+import { mainAppHostOf } from './main-app-host'
+import type { GuestRoot } from './root'
+import { guestRootMixins } from './root-mixins'
+import { createGuestRouter } from './router'
+
+export async function bootGuestApp(): Promise<void> {
+  const config = createConfig()
+  config.mainAppHost = mainAppHostOf(config.host)
+  await useI18nActions(config).checkRegion()
+  if (!localStorageSupport.can) return document.body.append(localStorageSupport.createNotice())
+
+  const router = createGuestRouter(async () => {
+    const inside = await import('./inside')
+    for (const [name, component] of Object.entries(inside.globalComponents))
+      if (!app.component(name)) app.component(name, component)
+    return inside
+  })
+  const app = createApp({
+    ...(AppGuest as Component),
+    mixins: guestRootMixins(config),
+
+    created(this: GuestRoot) {
+      // The team of the link decides which region's server knows the guest.
+      startRoot(
+        this,
+        app,
+        router.isReady().then(() => this.currentTeamAnswer),
+      )
+    },
+  })
+  app.config.throwUnhandledErrorInProduction = true
+  sharedGlobalAppRegistrations(app)
+  app.use(router)
+  app.mount('#app')
+}

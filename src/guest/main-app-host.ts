@@ -1,0 +1,11 @@
+import { appOrigin, productDomain } from '@/core/deployment'
+import { guestEnvByHostStr } from '@/core/guest-hosts'
+
+/** Where the main app of the same environment is served. */
+export function mainAppHostOf(guestHost: string): string {
+  const environment = guestEnvByHostStr(guestHost)
+  if (environment === 'development') return guestHost.replace('6011', '6001')
+  return !environment || environment === 'production'
+    ? appOrigin
+    : `https://app-${environment}.${productDomain}`
+}

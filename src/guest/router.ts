@@ -1,0 +1,56 @@
+import type { RouteRecordRaw, Router } from 'vue-router'
+import { createRouter, createWebHistory } from 'vue-router'
+import type * as Inside from './inside'
+import GuestSignIn from './sign-in/GuestSignIn.vue'
+
+type LoadInside = () => Promise<typeof Inside>
+
+export interface GuestRouter extends Router {
+  /** Loads what only signed-in guests see. */
+  loadInside: LoadInside
+  /** One step back, or to the path when this page was opened directly. */
+  back(path?: string, method?: 'push' | 'replace'): unknown
+}
+
+declare module 'vue-router' {
+  interface RouteMeta {
+    /** Whoever is not signed in sees the view "auth" in its place. */
+    authedRoute?: boolean
+  }
+}
+
+const withGuestAuthView = ({ path, name, component, meta }: RouteRecordRaw): RouteRecordRaw => ({
+  path,
+  name,
+  components: { default: component!, auth: GuestSignIn },
+  meta: { ...meta, authedRoute: true },
+})
+
+const routes = (loadInside: LoadInside): RouteRecordRaw[] => [
+  { path: '/', name: 'GuestIndex', component: () => import('./GuestIndex.vue') },
+  // The group is "new" or "patient" while somebody starts a chat.
+  withGuestAuthView({
+    path: '/chat/:team_uid/:group_uid',
+    name: 'GuestCaseThread',
+    component: async () => (await loadInside()).GuestChatThread,
+  }),
+  { path: '/:catchAll(.*)', redirect: '/' },
+]
+
+export function createGuestRouter(loadInside: LoadInside): GuestRouter {
+  const history = createWebHistory()
+  const router = createRouter({ history, routes: routes(loadInside) })
+  globalThis._history = history
+  return Object.assign(router, {
+    loadInside,
+    back: (path = '/', method: 'push' | 'replace' = 'push') =>
+      history.state.back ? history.go(-1) : router[method](path),
+  })
+}
+
+/** The path of a chat that the server names, if it is one. */
+export function chatPathIn(router: Router, link: unknown): string | undefined {
+  if (typeof link !== 'string' || !/^\/[^/\\]/.test(link)) return undefined
+  const { name, path } = router.resolve(link)
+  return name === 'GuestCaseThread' ? path : undefined
+}

@@ -1,0 +1,228 @@
+import { computed, onBeforeUnmount, reactive, ref, watch } from 'vue'
+import { staffDomain } from '@/core/deployment'
+import { askServer } from '@/core/http'
+import type { Envelope } from '@/core/protocol'
+import type { GuestSignIn } from '@/core/protocol/guests'
+import type { PhoneValue } from '@/core/records/identifiers'
+import { signInMeta } from '@/shared/sign-in-meta'
+import type { TimedPermission } from '@/threads/TimedDisplay.vue'
+import type { GuestRoot } from '../root'
+import { chatPathIn } from '../router'
+import {
+  addCountriesOf,
+  allowCodes,
+  emptyLoginForm,
+  keepLoginForm,
+  loginFormStates,
+  storedLoginForm,
+} from './form'
+import { linkOf } from './link'
+
+const resendPause = 30_000
+/** As long as the server refuses. */
+const attemptPause = 300_005
+
+/** A pause that shows how it passes, and ends by itself. */
+function usePause(length: number) {
+  const permission = ref<TimedPermission>()
+  let timer: ReturnType<typeof setTimeout> | undefined
+  function end() {
+    clearTimeout(timer)
+    permission.value = undefined
+  }
+  function begin() {
+    end()
+    permission.value = { time: Date.now(), max: length }
+    timer = setTimeout(end, length)
+  }
+  onBeforeUnmount(end)
+  return { permission, begin, end }
+}
+
+/** Signing in with a passcode that is sent to an address or a number. */
+export function useGuestSignIn(root: GuestRoot) {
+  const loginObj = reactive(emptyLoginForm())
+  /** What the guest has typed or chosen stays, whatever arrives later. */
+  const touched = reactive(new Set<'auth_type' | 'email' | 'mobile_phone_obj'>())
+  const link = computed(() => linkOf(root))
+  const hasTried = ref(false)
+  const states = computed(() => loginFormStates(loginObj, link.value.isLocked, hasTried.value))
+  const isInvalid = computed(
+    () => !loginObj.auth_type || Object.values(states.value).some(({ $invalid }) => $invalid),
+  )
+
+  /** Whose code is awaited, while its window is open. */
+  const awaited = ref<string>()
+  const serverErrors = ref<Record<string, unknown>>({})
+  const failed = ref(false)
+  const isExpired = ref(false)
+  const resendPermission = usePause(resendPause)
+  const attemptPermission = usePause(attemptPause)
+  const ipCountryCode = ref<string>()
+
+  function prefill() {
+    const { isOutbound, isForPatients, isForGuests, isLocked } = link.value
+    const contact = root.currentTeamPublic?.caseContact
+    const stored = storedLoginForm()
+    // Without the token that stands for it, a masked contact is of no use.
+    const source = contact ? (isLocked ? contact : {}) : stored
+    const sourceType = contact ? (contact.email ? 'email_password' : 'mobile_otp') : stored.auth_type
+    const isFree = (field: 'auth_type' | 'email' | 'mobile_phone_obj') => isLocked || !touched.has(field)
+
+    if (isFree('auth_type'))
+      loginObj.auth_type = !isOutbound && isForPatients ? 'mobile_otp' : (sourceType ?? 'email_password')
+    if (isFree('email')) loginObj.email = source.email ?? null
+    if (isFree('mobile_phone_obj'))
+      loginObj.mobile_phone_obj = { ...loginObj.mobile_phone_obj, ...source.mobile_phone_obj }
+    loginObj.first_name = source.first_name ?? null
+    loginObj.last_name = source.last_name ?? null
+    if (isForGuests) loginObj.keep_login = false
+  }
+
+  async function askCountry() {
+    const { body } = await askServer<{ countryCode?: string }>(`${root.config.apiHost}/api/ip-country-code`)
+    ipCountryCode.value = body.countryCode
+  }
+
+  watch(
+    () => {
+      const team = root.currentTeamPublic
+      return team?._loadState === 'OK' && [team.team_uid, link.value.loginType, link.value.isLocked].join()
+    },
+    (ready) => {
+      if (!ready) return
+      prefill()
+      if (!ipCountryCode.value) askCountry().catch(() => {})
+    },
+    { immediate: true },
+  )
+
+  const defaultCountry = computed(() =>
+    allowCodes.includes(ipCountryCode.value ?? '') ? ipCountryCode.value : undefined,
+  )
+
+  const outboundToken = () => (root.$route.query.guest_outbound_token as string | undefined) || undefined
+
+  function request(): GuestSignIn {
+    const { auth_type, email, mobile_phone_obj, first_name, last_name, keep_login } = loginObj
+    const team = root.currentTeamPublic
+    return {
+      auth:
+        auth_type === 'mobile_otp'
+          ? { type: auth_type, mobile_phone_obj }
+          : { type: 'email_password', email: email?.trim().toLowerCase() ?? '' },
+      first_name,
+      ...(last_name && { last_name }),
+      meta: { ...signInMeta(root.buildInfo), keep_login },
+      from:
+        team && team._loadState !== 'NOT_FOUND'
+          ? {
+              team_uid: team.team_uid,
+              name: team.name,
+              org_uid: team.org_uid,
+              org_name: team.org_name,
+              link: window.location.href,
+            }
+          : undefined,
+      guest_outbound_token: outboundToken(),
+    }
+  }
+
+  function closePasscode() {
+    awaited.value = undefined
+    isExpired.value = false
+    resendPermission.end()
+  }
+
+  function handleLoginError(failure: unknown) {
+    failed.value = true
+    const { errors, error } = failure as Envelope
+    if (errors?.attemptLimit) {
+      serverErrors.value = { attemptLimit: errors.attemptLimit }
+      closePasscode()
+      attemptPermission.begin()
+      root.$toaster.error(error!, { duration: 10_000 })
+      return
+    }
+    serverErrors.value = errors ?? {}
+    if (String(errors?.otp ?? '').includes('code has expired')) {
+      resendPermission.end()
+      isExpired.value = true
+    }
+    root.$toaster.response(failure)
+  }
+
+  /** One request at a time; what is refused is shown. */
+  async function send(key: 'login' | 'otp', act: () => Promise<{ guest_case_link?: string } | undefined>) {
+    if (root.isLoading(key)) return
+    root.loading(key, true)
+    serverErrors.value = {}
+    failed.value = false
+    try {
+      const path = chatPathIn(root.$router, (await act())?.guest_case_link)
+      if (path) await root.$router.push(path)
+    } catch (failure) {
+      handleLoginError(failure)
+    } finally {
+      root.loading(key, false)
+    }
+  }
+
+  /** Asks for a code. Some guests are signed in at once. */
+  const askCode = () =>
+    send('login', async () => {
+      resendPermission.begin()
+      const form = { ...loginObj }
+      try {
+        const data = await root.registerGuestUser(request())
+        isExpired.value = false
+        if (data.token) keepLoginForm(root, form, data.canonicalPhone)
+        else awaited.value = data.user_uid
+        return data
+      } catch (failure) {
+        resendPermission.end()
+        throw failure
+      }
+    })
+
+  async function login() {
+    if (!root.config.isProdHost && addCountriesOf(loginObj.email, staffDomain))
+      return window.location.reload()
+    hasTried.value = true
+    if (isInvalid.value) {
+      loginObj.email ??= ''
+      loginObj.mobile_phone_obj.code ??= ''
+      root.$toaster.error('Please fix errors')
+    } else await askCode()
+  }
+
+  const otpSend = (code: string) =>
+    send('otp', async () => {
+      const form = { ...loginObj }
+      const data = await root.validateGuestOtp(awaited.value!, code, outboundToken())
+      const canonical: PhoneValue | undefined =
+        data.auth?.type === 'mobile_otp' ? data.canonicalPhone : undefined
+      keepLoginForm(root, form, canonical)
+      closePasscode()
+      return data
+    })
+
+  return {
+    loginObj,
+    touched,
+    link,
+    states,
+    isInvalid,
+    serverErrors,
+    failed,
+    awaited,
+    isExpired,
+    resendPermission: resendPermission.permission,
+    attemptPermission: attemptPermission.permission,
+    defaultCountry,
+    login,
+    resendOtp: askCode,
+    otpSend,
+    closePasscode,
+  }
+}

@@ -1,0 +1,99 @@
+import { unique } from '@/core/list'
+import type { CaseRecord } from '@/core/records/cases'
+import { rootMixin } from '@/core/root-mixin'
+import type { CaseThread } from '@/core/store/chat-lists'
+import type { GuestRoot } from '../root'
+import type { PublicTeamRecord } from './public-teams'
+
+/** A chat of the guest with a team. */
+export interface GuestThread extends CaseThread {
+  _caseObj: CaseRecord
+  _routePath: string
+  _teamPublic: PublicTeamRecord
+}
+
+/** The guest's chats, and what the menu shows of them. */
+export interface GuestChatsStore {
+  showMenu: boolean
+  /** Which chats the menu lists. */
+  casesStateSlug: 'OPEN' | 'CLOSED'
+  /** The form that starts a chat is open. */
+  createCaseModalOpen: boolean
+
+  /** The page asks to sign in first. */
+  readonly authRequired: boolean
+  readonly hideClosedGuestCases: boolean
+  /** Newest last message first. */
+  readonly guestThreadsRaw: GuestThread[]
+  readonly guestThreadsOpen: GuestThread[]
+  readonly guestThreadsClosed: GuestThread[]
+  readonly guestThreadsDisplay: GuestThread[]
+  readonly openCaseBadgeCount: number
+  readonly closedCaseBadgeCount: number
+  readonly unreadGroupUids: string[]
+}
+
+const countUnread = ({ unreads }: GuestRoot, threads: GuestThread[]) =>
+  threads.filter(({ group_uid }) => unreads.cases.guest.includes(group_uid)).length
+
+export const guestChatsMixin = rootMixin<GuestChatsStore, GuestRoot>()({
+  ofUser: () => ({ showMenu: false, casesStateSlug: 'OPEN', createCaseModalOpen: false }),
+
+  computed: {
+    authRequired() {
+      return !!this.$route.meta.authedRoute && !this.userObj.token
+    },
+
+    hideClosedGuestCases() {
+      return !!this.currentTeamPublic?.hide_closed_guest_cases
+    },
+
+    guestThreadsRaw() {
+      return this.allCaseThreads.flatMap((thread) => {
+        const { original_guest_case_key: key, group_uid, cases } = thread
+        const team_uid = key?.split(':')[0]
+        const _caseObj = cases.find((one) => one.team_uid === team_uid)
+        if (!team_uid || !_caseObj) return []
+        const _teamPublic = this.knownTeamPublic(team_uid, group_uid)
+        return { ...thread, _caseObj, _routePath: `/chat/${team_uid}/${group_uid}`, _teamPublic }
+      })
+    },
+
+    guestThreadsOpen() {
+      return this.guestThreadsRaw.filter(({ case_state }) => case_state !== 'CLOSED')
+    },
+
+    guestThreadsClosed() {
+      if (this.hideClosedGuestCases) return []
+      return this.guestThreadsRaw.filter(({ case_state }) => case_state === 'CLOSED')
+    },
+
+    guestThreadsDisplay() {
+      return this.casesStateSlug === 'CLOSED' ? this.guestThreadsClosed : this.guestThreadsOpen
+    },
+
+    openCaseBadgeCount() {
+      return countUnread(this, this.guestThreadsOpen)
+    },
+
+    closedCaseBadgeCount() {
+      return countUnread(this, this.guestThreadsClosed)
+    },
+
+    unreadGroupUids() {
+      const { cases, teamCases } = this.unreads
+      const groups = teamCases.all.flatMap((key) => this.knownCase(key).group_uid ?? [])
+      return unique([...cases.all, ...groups])
+    },
+  },
+
+  watch: {
+    guestThreadsClosed(this: GuestRoot, threads: GuestThread[], before: GuestThread[]) {
+      if (!threads.length && (before.length || this.hideClosedGuestCases)) this.casesStateSlug = 'OPEN'
+    },
+  },
+
+  created() {
+    this.when(this, 'connected', () => this.getMyCaseGroups({ filters: { state: ['OPEN'] } }))
+  },
+})

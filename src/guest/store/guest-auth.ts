@@ -1,0 +1,73 @@
+import type { Answer } from '@/core/http'
+import { askServer } from '@/core/http'
+import type { Envelope, ReplyOf } from '@/core/protocol'
+import type { GuestPasscode, GuestSession, GuestSignIn } from '@/core/protocol/guests'
+import { sorry } from '@/core/refusal'
+import { rootMixin } from '@/core/root-mixin'
+import type { GuestRoot } from '../root'
+
+/** What a sign-in gives: a session, or whom a passcode was sent to. */
+export type GuestSignInData = Partial<GuestSession> & { user_uid: string }
+
+/** How guests sign in. The calls show nothing: they throw the server's answer, with `error` and `errors` by field. */
+export interface GuestAuthStore {
+  registerGuestUser(form: GuestSignIn): Promise<GuestSignInData>
+  validateGuestOtp(user_uid: string, otp: string, guest_outbound_token?: string): Promise<GuestSession>
+  /** The key stands behind "#" in the links that guests are sent. */
+  validateLoginKey(key: string): Promise<Envelope<GuestSession>>
+  /** Where the chat is that this token was sent for; with `error` when it was sent to somebody else. */
+  validateOutboundGuestToken(token: string): Promise<Envelope & Pick<GuestSession, 'guest_case_link'>>
+  guestUpgradeLink(): Promise<ReplyOf<'guest-upgrade-link'>>
+  guestUserSSOLink(): Promise<ReplyOf<'guest-user-sso-link'>>
+  _finishLoginGuestUser(session: Partial<GuestSession>): void
+}
+
+/** A success has data; without them no code was sent, and nobody is signed in. */
+function dataOf<T>({ ok, body }: Answer<Envelope<T>>): T {
+  if (ok && body?.data && !body.error) return body.data
+  throw body?.error ? body : { ...body, error: sorry }
+}
+
+export const guestAuthApiMixin = rootMixin<GuestAuthStore, GuestRoot>()({
+  methods: {
+    async registerGuestUser(form) {
+      const url = `${this.config.apiHost}/api/register-guest`
+      const data = dataOf(await askServer<Envelope<GuestSignInData>>(url, form))
+      if (data.token) this._finishLoginGuestUser(data)
+      return data
+    },
+
+    async validateGuestOtp(user_uid, otp, guest_outbound_token) {
+      const url = `${this.config.apiHost}/api/guest-login-validate-otp`
+      const form: GuestPasscode = { otp, user_uid, guest_outbound_token }
+      const data = dataOf(await askServer<Envelope<GuestSession>>(url, form))
+      this._finishLoginGuestUser(data)
+      return data
+    },
+
+    async validateLoginKey(key) {
+      const url = `${this.config.apiHost}/api/guest-validate-login/${encodeURIComponent(key)}`
+      const answer = await askServer<Envelope<GuestSession>>(url)
+      this._finishLoginGuestUser(dataOf(answer))
+      return answer.body
+    },
+
+    async validateOutboundGuestToken(token) {
+      const url = `${this.config.apiHost}/api/guest-validate-outbound-token/${encodeURIComponent(token)}`
+      return (await askServer(url, undefined, { 'X-Auth-Token': this.userObj.token ?? '' })).body
+    },
+
+    guestUpgradeLink() {
+      return this.wsApi('guest-upgrade-link')
+    },
+
+    guestUserSSOLink() {
+      return this.wsApi('guest-user-sso-link')
+    },
+
+    _finishLoginGuestUser({ token, user_uid, first_name, last_name, is_guest }) {
+      this.setUserObj({ token, user_uid, first_name, last_name, is_guest }, 'guest login')
+      if (this.userObj.token) this.trigger('login-success')
+    },
+  },
+})
