@@ -9,7 +9,7 @@ import { useSubmit } from '@/shared/composables/submit'
 import { useFormWhileHere } from '../form-while-here'
 import { decoded, hashPairs, loginHints } from '../login/login-form'
 import { newPasswordState } from '../new-password'
-import { signInMeta } from '../sign-in-meta'
+import { signInMeta } from '@/shared/sign-in-meta'
 
 const blankForm = () => ({
   first_name: null as string | null,
