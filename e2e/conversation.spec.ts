@@ -302,3 +302,97 @@ test('no message can look like a part of the client, in the thread or in the lis
       }),
     ).toBe(0)
 })
+
+test('whoever reads an older place hears of what is new, and has not read it', async ({
+  openAs,
+  sandbox,
+}) => {
+  const { msg_id } = sandbox.world.messages.get(ward)![1]!
+  const amelia = await openAs('amelia', `${thread('ward-7b')}#${msg_id}`)
+  const tom = await openAs('tom', thread('ward-7b'))
+  await expect(item(amelia, 'Short one nurse until 11')).toBeInViewport()
+  const stop = 'STOP the heparin in bed 5'
+  await send(tom, stop)
+
+  const toast = amelia.locator('.toast', { hasText: stop })
+  const readBy = item(tom, stop).locator('.read-by .avatar-thumbnail')
+  await expect(toast).toBeVisible()
+  await expect(item(amelia, stop)).toHaveCount(0)
+  await expect(readBy).toHaveCount(0)
+  await amelia.getByTestId('action:new-messages').click()
+  await expect(item(amelia, stop)).toBeInViewport()
+  await expect(readBy).toHaveCount(1)
+  await expect(amelia.getByTestId('action:new-messages')).toHaveCount(0)
+
+  // The row of the open conversation leads to the newest as well.
+  await open(amelia, `${thread('ward-7b')}#${msg_id}`)
+  await expect(item(amelia, stop)).toHaveCount(0)
+  await amelia.getByTestId('messages-list').getByTestId('message-list-item|Ward 7B Respiratory').click()
+  await expect(item(amelia, stop)).toBeInViewport()
+
+  // Its files are not the conversation itself.
+  await open(amelia, `${thread('ward-7b')}/files`)
+  await send(tom, 'Now really')
+  await expect(amelia.locator('.toast', { hasText: 'Now really' })).toBeVisible()
+  await expect(item(tom, 'Now really').locator('.read-by .avatar-thumbnail')).toHaveCount(0)
+})
+
+test('a message that failed is found again from anywhere, and outlives a reload', async ({
+  openAs,
+  sandbox,
+}) => {
+  const amelia = await openAs('amelia', thread('ward-7b'))
+  const tom = await openAs('tom', thread('ward-7b'))
+  const row = amelia.getByTestId('message-list-item|Ward 7B Respiratory')
+  const mark = row.getByLabel('A message was not sent')
+  sandbox.faults.rule({ name: 'send-chat-message', times: 1, delay: 1500, error: 'Refused' })
+  await send(amelia, 'Hold the warfarin')
+  await open(amelia, thread('leila'))
+  const toast = amelia.locator('.toast', { hasText: 'Message failed to send' })
+  await expect(toast).toContainText('Ward 7B Respiratory')
+  await expect(mark).toBeVisible()
+
+  await amelia.reload()
+  await expect(mark).toBeVisible()
+  await row.click()
+  await resend(amelia, 'Hold the warfarin').click()
+  await expect(item(tom, 'Hold the warfarin')).toHaveCount(1)
+  await expect(mark).toHaveCount(0)
+  await amelia.reload()
+  await expect(item(amelia, 'Hold the warfarin')).toHaveCount(1)
+  await expect(resend(amelia, 'Hold the warfarin')).toHaveCount(0)
+})
+
+test('a narrower window keeps an open edit and gathered files', async ({ openAs }) => {
+  const page = await openAs('amelia', thread('ward-7b'))
+  await send(page, 'Give 5 mg')
+  await use(page, 'Give 5 mg', 'Edit')
+  await editor(page).press('End')
+  await editor(page).pressSequentially(' at 8')
+  await page.setViewportSize({ width: 390, height: 844 })
+  await expect(page.getByTestId('main-menu')).toBeAttached()
+  await expect(editor(page)).toHaveText('Give 5 mg at 8')
+  await editor(page).press('Enter')
+  await expect(item(page, 'Give 5 mg at 8')).toBeInViewport()
+
+  await page.getByTestId('action:toggle-options').click()
+  const choosing = page.waitForEvent('filechooser')
+  await page.getByTestId('action:Share Media').click()
+  await page
+    .getByTestId('file-upload')
+    .getByRole('button', { name: /files|media/i })
+    .first()
+    .click()
+  await (await choosing).setFiles({ name: 'ECG.png', mimeType: 'image/png', buffer: Buffer.from('x') })
+  await expect(page.getByTestId('file-upload')).toContainText('1')
+  await page.setViewportSize({ width: 1280, height: 800 })
+  await expect(page.getByTestId('messages-list')).toBeVisible()
+  await expect(page.getByTestId('file-upload').getByRole('listitem')).toHaveCount(1)
+})
+
+test('a link to a message that is not there leads to the newest', async ({ openAs }) => {
+  const page = await openAs('amelia', `${thread('ward-7b')}#999999`)
+  await expect(page.getByText('This message is not available')).toBeVisible({ timeout: 20_000 })
+  await expect(item(page, 'chest physio done')).toBeInViewport()
+  await expect(page).toHaveURL(thread('ward-7b'))
+})

@@ -1,6 +1,7 @@
 import { ref } from 'vue'
 import { buildInfo } from '@/core/build-info'
 import { persist } from '@/core/persist'
+import { hasUnsavedWork } from './unsaved-work'
 
 /** New releases of the client: how a page hears of them and changes over, together with all other tabs. */
 
@@ -31,8 +32,10 @@ export const needsUpdate = ref(false)
 const channel = new BroadcastChannel('zozi-updater-channel')
 channel.addEventListener('message', ({ data }) => {
   if (data === 'updateReady') void look()
-  // A user in a call stays in it, although another tab loads the new release.
-  if (data === 'reload' && !window.callLink?.startedCall) location.reload()
+  if (data !== 'reload') return
+  // Whoever is in a call or at work stays, although another tab loads the new release.
+  if (window.callLink?.startedCall || hasUnsavedWork()) needsUpdate.value = true
+  else location.reload()
 })
 
 function announce() {

@@ -26,12 +26,13 @@ const tooltips = new WeakMap<HTMLElement, Tooltip>()
 const sides = ['top', 'right', 'bottom', 'left']
 
 /** The library is heavy and most tooltips are never seen, so that it comes with the first that is. */
-async function draw(element: HTMLElement, isShown = false) {
+async function draw(element: HTMLElement, isShown?: boolean) {
   const { vTooltip } = await import('./tooltip-popper')
   const tooltip = tooltips.get(element)
   if (!tooltip) return
   tooltip.isAwake = true
-  vTooltip.updated(element, { value: { ...tooltip.options, ...(isShown && { shown: true }) }, modifiers: {} })
+  const shown = isShown === undefined ? {} : { shown: isShown }
+  vTooltip.updated(element, { value: { ...tooltip.options, ...shown }, modifiers: {} })
 }
 
 async function wake({ currentTarget }: Event) {
@@ -39,7 +40,13 @@ async function wake({ currentTarget }: Event) {
   if (tooltips.get(element)?.isAwake !== false) return
   await import('./tooltip-popper')
   // Nothing would hide the tooltip of an element that the pointer has left meanwhile.
-  void draw(element, element.matches(':hover, :focus-within'))
+  void draw(element, element.matches(':hover, :focus-within') || undefined)
+}
+
+/** The library looks at the element itself; the focus may have been on something in it. */
+function leave({ currentTarget }: Event) {
+  const element = currentTarget as HTMLElement
+  if (tooltips.get(element)?.isAwake && !element.matches(':hover')) void draw(element, false)
 }
 
 function update(element: HTMLElement, value: Value, side = '') {
@@ -59,7 +66,7 @@ function update(element: HTMLElement, value: Value, side = '') {
   if (typeof _disabled === 'number')
     tooltip.pause = setTimeout(() => update(element, { ...value, _disabled: false }, side), _disabled)
   const isShown = !!_autoShow && !_disabled
-  if (tooltip.isAwake || isShown) void draw(element, isShown)
+  if (tooltip.isAwake || isShown) void draw(element, isShown || undefined)
 }
 
 const directive: ObjectDirective<HTMLElement, Value> = {
@@ -67,6 +74,7 @@ const directive: ObjectDirective<HTMLElement, Value> = {
     update(element, value, arg)
     element.addEventListener('pointerenter', wake)
     element.addEventListener('focusin', wake)
+    element.addEventListener('focusout', leave)
   },
   updated: (element, { value, arg }) => update(element, value, arg),
   async beforeUnmount(element) {

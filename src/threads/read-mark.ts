@@ -1,27 +1,48 @@
 import { getCurrentInstance, onBeforeUnmount, watch } from 'vue'
 import { useRoot } from '@/core/root'
+import { showThread } from '@/shared/notifications/shown-threads'
 import type { Thread } from './thread'
 
 /** Messages that come in a burst are marked together. */
 const pause = 100
 
-/** Keeps a thread marked as read for as long as the user looks at it. */
-export function useReadMark(thread: Thread, isInView: () => boolean): void {
+export const isUnread = ({ record }: Thread): boolean =>
+  (record?.last_message_timestamp ?? 0) > (record?._myLastRead ?? 0)
+
+/** Marks a thread as read once its newest messages have been shown to somebody. */
+export function useReadMark(thread: Thread, isEndInView: () => boolean): void {
   const root = useRoot()
   const self = getCurrentInstance()!.proxy!
   let timer: ReturnType<typeof setTimeout> | undefined
 
   function markRead() {
     timer = undefined
-    const { last_message_timestamp, _myLastRead } = thread.record ?? {}
-    const isUnread = (last_message_timestamp ?? 0) > (_myLastRead ?? 0)
-    if (root.browserFocus && isInView() && isUnread) thread.markRead()
+    if (root.browserFocus && isEndInView() && isUnread(thread)) thread.markRead()
   }
   const requestMarkRead = () => void (timer ??= setTimeout(markRead, pause))
 
-  watch([() => thread.record?.last_message_timestamp, isInView], requestMarkRead, { immediate: true })
+  watch([() => thread.record?.last_message_timestamp, isEndInView], requestMarkRead, { immediate: true })
   root.when(self, 'browser-focus', (hasFocus) => hasFocus && requestMarkRead())
   // A mark is sent without waiting for an answer, so it may have been lost.
   root.when(self, 'connected', requestMarkRead)
   onBeforeUnmount(() => clearTimeout(timer))
+}
+
+/** For as long as new messages appear before somebody's eyes, no toast or sound tells of them. */
+export function useShownThread(thread: Thread, isFollowed: () => boolean): void {
+  const root = useRoot()
+  let end: (() => void) | undefined
+  const hide = () => {
+    end?.()
+    end = undefined
+  }
+  watch(
+    () => root.browserFocus && isFollowed(),
+    (isShown) => {
+      hide()
+      if (isShown) end = showThread(thread.uid)
+    },
+    { immediate: true },
+  )
+  onBeforeUnmount(hide)
 }

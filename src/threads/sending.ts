@@ -1,5 +1,7 @@
+import { useRoute, useRouter } from 'vue-router'
 import type { ThreadMessage } from '@/core/records/messages'
 import { useRoot } from '@/core/root'
+import { processHtmlTags } from '@/core/text'
 import type { ThreadSendOptions } from './thread'
 import type { ThreadTools } from './tools/message-actions'
 
@@ -12,12 +14,32 @@ export function useSending(
   { goToRecent, sent }: { goToRecent(): void; sent: SentHandler },
 ) {
   const root = useRoot()
+  const router = useRouter()
+  const { path } = useRoute()
+
+  /** The writer may be elsewhere by now. */
+  function tellFailure() {
+    const name = thread.name ? `<b>${processHtmlTags(thread.name)}</b> ` : ''
+    root.$toaster.error(`${name}Message failed to send, please try again`, {
+      keepAlive: true,
+      action: [
+        {
+          text: 'view',
+          onClick(_event, toast) {
+            void router.push(`${path}#force-scroll-to-bottom`)
+            toast.goAway(0)
+          },
+        },
+        root.$toaster.CLOSE_ACTION,
+      ],
+    })
+  }
 
   /** Whether the server has taken it. Otherwise the user has been told, and the message stays to be sent again. */
   async function deliver(text: string, options: ThreadSendOptions): Promise<boolean> {
     const reply = await thread.send(text, options)
     if (!reply) return false
-    if (reply.error) root.$toaster.error('Message failed to send, please try again')
+    if (reply.error) tellFailure()
     else sent(reply.msgObj, text)
     return !reply.error
   }

@@ -2,6 +2,7 @@ import { h, nextTick, ref } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ThreadMessage } from '@/core/records/messages'
 import type { SendReply } from '@/core/store/thread-engine'
+import { isThreadShown } from '@/shared/notifications/shown-threads'
 import { atHome, mount } from '@/shared/test-mount'
 import type { Thread } from './thread'
 import ThreadPanel from './ThreadPanel.vue'
@@ -15,7 +16,9 @@ async function open(more: object = {}) {
   const markRead = vi.fn()
   const thread = {
     uid: 'ward',
+    name: 'Ward 7B',
     messages: [],
+    isSynced: true,
     readers: [],
     record: { last_message_timestamp: 2, _myLastRead: 1 },
     texts: {},
@@ -45,13 +48,18 @@ test('the screen hears of a stored message, and the user of a lost one, also whe
   answers[1]!({ error: 'Lost' })
   expect(await Promise.all(sending)).toEqual([true, false])
   expect(onSent.mock.calls).toEqual([[msgObj, '@Ben please look']])
-  expect($toaster.error).toHaveBeenCalledWith('Message failed to send, please try again')
+  expect($toaster.error).toHaveBeenCalledWith(
+    '<b>Ward 7B</b> Message failed to send, please try again',
+    expect.anything(),
+  )
 })
 
-test('what nobody sees does not count as read', async () => {
+test('what nobody sees does not count as read, and somebody is told of it', async () => {
   const { props, markRead } = await open({ isOutOfView: true })
   expect(markRead).not.toHaveBeenCalled()
+  expect(await isThreadShown('ward')).toBe(false)
   Object.assign(props, { isOutOfView: false })
   await vi.advanceTimersByTimeAsync(500)
   expect(markRead).toHaveBeenCalledOnce()
+  expect(await isThreadShown('ward')).toBe(true)
 })

@@ -35,10 +35,14 @@ interface ThreadRecord {
  */
 export interface Thread {
   readonly uid: string
+  /** What people call it, if it has a name. */
+  readonly name?: string | null
   /** What is loaded: one unbroken run, oldest first, and at its end what is not sent yet. */
   readonly messages: ThreadMessage[]
   /** False until the server has answered what was asked for last. */
   readonly isSynced?: boolean
+  /** The newest messages are loaded, and new ones follow them. */
+  readonly isComplete?: boolean
   readonly record?: ThreadRecord
   /** Everybody who reads here, the user as well. */
   readonly readers: Reader[]
@@ -55,6 +59,8 @@ export interface Thread {
 
   /** Nothing comes back for a message that is on its way already. */
   send(text: string, options?: ThreadSendOptions): Promise<SendReply | undefined>
+  /** Takes back a message that has not been sent. */
+  discard(msg_id: number): void
   edit(msg_id: number, body: MessageBody): Promise<Envelope>
   sendMedia(media: AttachedMedia): Promise<Envelope>
   sharePatients(patientUids: string[]): Promise<Envelope>
@@ -82,11 +88,18 @@ export function groupThread(root: Root, uid: string, team_uid?: string): Thread 
   const group = () => ChatThreadGroups(root.chatThreadGroupsStore).get(uid)
   return {
     uid,
+    get name() {
+      const { multi, _label, _members } = group() ?? {}
+      return multi ? _label : _members?.[0] && root.knownUser(_members[0].user_uid).fullName
+    },
     get messages() {
       return root.chatThreadMessageStore[uid] ?? []
     },
     get isSynced() {
       return root.groupMessagesSynced[uid]
+    },
+    get isComplete() {
+      return root.isGroupComplete(uid)
     },
     get record() {
       return group()
@@ -102,6 +115,7 @@ export function groupThread(root: Root, uid: string, team_uid?: string): Thread 
     markRead: () => root.markGroupRead(uid),
 
     send: (text, options) => root.sendChat(uid, text, { ...options, team_uid }),
+    discard: (msg_id) => root.discardChatMessage(uid, msg_id),
     edit: (msg_id, body) => root.editChatMessage(uid, msg_id, body),
     sendMedia: (media) => root.sendChatMedia(uid, media, team_uid),
     sharePatients: (patientUids) => root.sendSharePatient(uid, patientUids),
@@ -119,11 +133,17 @@ export function teamThread(root: Root, uid: string): Thread {
   const team = () => KnownTeams(root.knownTeamsStore).get(uid)
   return {
     uid,
+    get name() {
+      return team()?.name
+    },
     get messages() {
       return root.teamThreadMessageStore[uid] ?? []
     },
     get isSynced() {
       return root.teamMessagesSynced[uid]
+    },
+    get isComplete() {
+      return root.isTeamThreadComplete(uid)
     },
     get record() {
       return team()
@@ -139,6 +159,7 @@ export function teamThread(root: Root, uid: string): Thread {
     markRead: () => root.markTeamMessagesRead(uid),
 
     send: (text, options) => root.sendTeamMessage(uid, text, options),
+    discard: (msg_id) => root.discardTeamMessage(uid, msg_id),
     edit: (msg_id, body) => root.editTeamMessage(uid, msg_id, body),
     sendMedia: (media) => root.sendTeamMedia(uid, media),
     sharePatients: (patientUids) => root.sendTeamSharePatient(uid, patientUids),

@@ -41,6 +41,8 @@ export interface ChatMessagesStore extends PushHandlers<ThreadPushes> {
   resetGroupMessages(group_uid: string): void
   /** Loads what comes before or after the conversation's list. Whether the server answered. */
   moreGroupMessages(group_uid: string, direction: 'before' | 'after'): Promise<boolean>
+  /** Whether the newest messages are in the conversation's list and new ones follow them. */
+  isGroupComplete(group_uid: string): boolean
   /** Messages, only to read them: they are not stored. */
   getChunkChatMessages(group_uid: string, query?: ChunkQuery): Promise<ChatMessage[]>
   /** The message if it is there; otherwise it is fetched. */
@@ -57,6 +59,8 @@ export interface ChatMessagesStore extends PushHandlers<ThreadPushes> {
     options?: ChatSendOptions | string,
     resendMsgId?: number,
   ): Promise<SendReply<ChatMessage> | undefined>
+  /** Takes back a message that has not been sent. */
+  discardChatMessage(group_uid: string, key: number): void
   editChatMessage(group_uid: string, msg_id: number, body: MessageBody): Promise<Envelope>
   sendChatMedia(group_uid: string, media: AttachedMedia, team_uid?: string): Promise<Envelope>
   sendSharePatient(group_uid: string, patient_uid: string | string[]): Promise<Envelope>
@@ -73,6 +77,7 @@ const threads = perRoot(
   (root) => {
     const storedGroup = (group_uid: string) => ChatThreadGroups(root.chatThreadGroupsStore).get(group_uid)
     return new Threads<ChatMessage>({
+      name: 'chat',
       records: ThreadContent,
       lists: root.chatThreadMessageStore,
       singles: root.searchChatThreadMessageStore,
@@ -134,6 +139,10 @@ export const _chatMessages = rootMixin<ChatMessagesStore>()({
       return threads(this).more(group_uid, direction)
     },
 
+    isGroupComplete(group_uid) {
+      return threads(this).isComplete(group_uid)
+    },
+
     async getChunkChatMessages(group_uid, query) {
       return (await this.wsApi('chat-history', { group_uid, ...query })).data ?? []
     },
@@ -166,6 +175,10 @@ export const _chatMessages = rootMixin<ChatMessagesStore>()({
       })
       if (reply && !reply.error) void this.ifChatHiddenUnhide(group_uid)
       return reply
+    },
+
+    discardChatMessage(group_uid, key) {
+      threads(this).discard(group_uid, key)
     },
 
     editChatMessage(group_uid, msg_id, body) {

@@ -13,6 +13,7 @@ import { readStoredSession } from '../stored-session'
 import { rootMixin } from '../root-mixin'
 import { logger, YarvClient } from '../socket'
 import type { Auth, ClosedSocket, Push, SocketState } from '../socket/messages'
+import { forgetUnsent } from './unsent'
 
 /** The realtime channel: when it connects, and what becomes of what it reports. */
 export interface ConnectionStore {
@@ -188,6 +189,7 @@ function handleLogin(root: Root) {
 }
 
 function handleLogout() {
+  forgetUnsent()
   persist.user.off()
   persist.user = null
 }

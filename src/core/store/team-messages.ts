@@ -26,6 +26,8 @@ export interface TeamMessagesStore extends PushHandlers<TeamChatPushes> {
   teamMessages(team_uid: string, aroundMsgId?: number): TeamMessage[]
   /** Loads what comes before or after the team's list. Whether the server answered. */
   moreTeamMessages(team_uid: string, direction: 'before' | 'after'): Promise<boolean>
+  /** Whether the newest messages are in the team's list and new ones follow them. */
+  isTeamThreadComplete(team_uid: string): boolean
   /** Messages, only to read them: they are not stored. */
   getChunkTeamMessages(team_uid: string, query?: ChunkQuery): Promise<TeamMessage[]>
   /** The message if it is there; otherwise it is fetched. */
@@ -40,6 +42,8 @@ export interface TeamMessagesStore extends PushHandlers<TeamChatPushes> {
     text: string,
     options?: SendOptions | number,
   ): Promise<SendReply<TeamMessage> | undefined>
+  /** Takes back a message that has not been sent. */
+  discardTeamMessage(team_uid: string, key: number): void
   editTeamMessage(team_uid: string, msg_id: number, body: MessageBody): Promise<Envelope>
   sendTeamMedia(team_uid: string, media: AttachedMedia): Promise<Envelope>
   sendTeamSharePatient(team_uid: string, patient_uid: string | string[]): Promise<Envelope>
@@ -81,6 +85,7 @@ const threads = perRoot(
   (root) => {
     const storedTeam = (team_uid: string) => KnownTeams(root.knownTeamsStore).get(team_uid)
     return new Threads<TeamMessage>({
+      name: 'team',
       records: TeamThreadContent,
       lists: root.teamThreadMessageStore,
       singles: root.searchTeamThreadMessageStore,
@@ -130,6 +135,10 @@ export const teamMessages = rootMixin<TeamMessagesStore>()({
       return threads(this).more(team_uid, direction)
     },
 
+    isTeamThreadComplete(team_uid) {
+      return threads(this).isComplete(team_uid)
+    },
+
     async getChunkTeamMessages(team_uid, query) {
       return (await history(this, team_uid, query)).data ?? []
     },
@@ -157,6 +166,10 @@ export const teamMessages = rootMixin<TeamMessagesStore>()({
         user_uid: this.userObj.user_uid,
         body: isPlainObj(meta) ? { meta } : {},
       })
+    },
+
+    discardTeamMessage(team_uid, key) {
+      threads(this).discard(team_uid, key)
     },
 
     editTeamMessage(team_uid, msg_id, body) {

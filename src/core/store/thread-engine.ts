@@ -1,5 +1,5 @@
-import { toRaw } from 'vue'
-import { useActiveEnabledActions } from '../active-actions'
+import { shallowReactive, toRaw } from 'vue'
+import { useActiveEnabled, useActiveEnabledActions } from '../active-actions'
 import { LookUp } from '../look-up'
 import type { Envelope } from '../protocol'
 import type { ChunkQuery } from '../protocol/messages'
@@ -7,9 +7,12 @@ import type { ThreadMessage } from '../records/messages'
 import type { RecordStore } from '../records/upsertable'
 import { nextSendKey } from '../send-key'
 import { processText } from '../text'
+import { UnsentMessages } from './unsent'
 
 /** In what the threads of conversations and those of teams differ. */
 interface ThreadKind<M extends ThreadMessage> {
+  /** Tells apart what the two kinds keep in the browser. */
+  name: string
   records(list: M[]): RecordStore<M, 'msg_id'>
   /** The loaded messages, by thread. */
   lists: Record<string, M[]>
@@ -50,6 +53,12 @@ const isStored = (message: ThreadMessage) => message.msg_id !== message.key
 
 const resendAction = (uid: string, key: number) => `resend:${uid}:${key}`
 
+/** Whether a message of the thread waits to be sent again. */
+export function hasFailedMessage(uid: string): boolean {
+  const begin = resendAction(uid, 0).slice(0, -1)
+  return useActiveEnabled().enabledStore.value.some((action) => action.startsWith(begin))
+}
+
 /**
  * The messages of all threads of one kind. Each list is one unbroken run, oldest first: nobody may
  * read past a gap without knowing. What is not sent yet stands at the end and outlives every reload.
@@ -69,7 +78,14 @@ export class Threads<M extends ThreadMessage> {
     ),
   )
 
-  constructor(private readonly kind: ThreadKind<M>) {}
+  private readonly unsent: UnsentMessages<M>
+  private hasRestored = false
+
+  constructor(private readonly kind: ThreadKind<M>) {
+    this.unsent = new UnsentMessages(kind.name)
+    // What is on its way as the page goes may have been lost: its stored copy takes its place if it was not.
+    window.addEventListener('pagehide', () => this.keepUnsent())
+  }
 
   list(uid: string): M[] {
     const { lists } = this.kind
@@ -91,8 +107,34 @@ export class Threads<M extends ThreadMessage> {
     this.outdated.add(uid)
   }
 
+  private keepUnsent(): void {
+    for (const [uid, list] of Object.entries(this.kind.lists))
+      for (const message of toRaw(list))
+        if (message.pending && this.actions.isActive(resendAction(uid, message.msg_id)))
+          this.unsent.keep(uid, message.msg_id, message)
+  }
+
+  /** Messages that failed before the page was loaded wait in their threads to be sent again. */
+  private restoreUnsent(): void {
+    if (this.hasRestored) return
+    this.hasRestored = true
+    for (const { uid, message } of this.unsent.all()) {
+      const records = this.kind.records(this.list(uid))
+      if (!records.has(message.msg_id)) records.upsert(message, 'INSERT')
+      this.actions.enable(resendAction(uid, message.msg_id))
+    }
+  }
+
+  /** Takes back a message that has not been sent. */
+  discard(uid: string, key: number): void {
+    this.kind.records(this.list(uid)).remove(key)
+    this.actions.disable(resendAction(uid, key))
+    this.unsent.forget(uid, key)
+  }
+
   /** Every thread may have missed something while the connection was lost. */
   reconnected(): void {
+    this.restoreUnsent()
     const { lists, singles } = this.kind
     for (const uid of [...Object.keys(lists), ...Object.keys(singles)]) this.interrupt(uid)
     this.lookUp.retry((key) => {
@@ -141,6 +183,12 @@ export class Threads<M extends ThreadMessage> {
     }, 5000)
 
     return list
+  }
+
+  /** Whether the newest messages are there and new ones follow them. */
+  isComplete(uid: string): boolean {
+    const list = this.kind.lists[uid]
+    return !!list && this.runOf(list).complete
   }
 
   /** Loads what comes before or after the list, or the newest if there is nothing yet. Whether the server answered. */
@@ -200,8 +248,13 @@ export class Threads<M extends ThreadMessage> {
     this.actions.remove(action)
 
     const waiting = this.kind.records(this.list(uid)).get(key)
-    if (waiting && reply.error) this.actions.enable(action)
-    else if (waiting) waiting.pending = false
+    if (waiting && reply.error) {
+      this.actions.enable(action)
+      this.unsent.keep(uid, key, toRaw(waiting))
+      return reply
+    }
+    this.unsent.forget(uid, key)
+    if (waiting) waiting.pending = false
     // When the stored copy is there already, only the answer was lost.
     else if (reply.error) return { msgObj: this.sent(uid, key, message.user_uid) }
     return reply
@@ -212,6 +265,8 @@ export class Threads<M extends ThreadMessage> {
     const run = this.runOf(list)
     const query = aroundMsgId ? { aroundMsgId } : {}
     return this.exchange(uid, list, this.kind.fetchChunk(uid, query), (chunk = []) => {
+      // Around a message that does not exist there is nothing.
+      if (!chunk.length && aroundMsgId && run.asked === number) this.kind.synced[uid] = true
       if (!chunk.length || number < run.taken) return
       run.taken = number
       const joined = this.join(uid, list, chunk)
@@ -253,7 +308,14 @@ export class Threads<M extends ThreadMessage> {
     const key = toRaw(list)
     const known = this.runs.get(key)
     if (known) return known
-    const run: Run<M> = { complete: true, asked: 0, taken: 0, awaited: 0, arrived: [], corrected: [] }
+    const run = shallowReactive<Run<M>>({
+      complete: true,
+      asked: 0,
+      taken: 0,
+      awaited: 0,
+      arrived: [],
+      corrected: [],
+    })
     this.runs.set(key, run)
     return run
   }
@@ -357,6 +419,7 @@ export class Threads<M extends ThreadMessage> {
       if (!key || records.get(key)?.user_uid !== user_uid) continue
       records.remove(key)
       this.actions.disable(resendAction(uid, key))
+      this.unsent.forget(uid, key)
     }
   }
 }

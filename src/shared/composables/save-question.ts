@@ -2,6 +2,7 @@ import type { Ref } from 'vue'
 import type { RouteLocationNormalized } from 'vue-router'
 import { useRoot } from '@/core/root'
 import { anyDifference } from '../plain'
+import { useUnsavedWork } from '../unsaved-work'
 import { customBeforeRouteLeave } from './route-leave'
 
 /** The tabs of one form are pages of their own. */
@@ -17,6 +18,7 @@ export function useSaveQuestion(form: {
   reset(): void
 }): void {
   const root = useRoot()
+  useUnsavedWork(() => form.isDirty.value)
   customBeforeRouteLeave((to, from) => {
     if (!form.isDirty.value || !root.userObj.token || isSamePage(to, from)) return true
     return new Promise((leave) => {

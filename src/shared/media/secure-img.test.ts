@@ -19,7 +19,7 @@ function draw(src: string) {
 }
 
 test('a picture never stands under the name of another one', async () => {
-  const { props, answers, onLoaded, shown } = draw('ward/first')
+  const { root, props, answers, onLoaded, shown } = draw('ward/first')
   expect(shown()).toContain('0 0 640 480')
   props.src = 'ward/second'
   await nextTick()
@@ -33,8 +33,13 @@ test('a picture never stands under the name of another one', async () => {
   const failure = new Error('offline')
   answers.get('ward/third')!.reject(failure)
   await settle()
-  expect(shown()).toContain('0 0 640 480')
+  expect(decodeURIComponent(shown()!)).toContain('0 0 640 480')
   expect(onLoaded.mock.calls).toEqual([['blob:second'], [undefined, failure]])
+
+  root.trigger('connected')
+  answers.get('ward/third')!.resolve(new Blob([], { type: 'third' }))
+  await settle()
+  expect(shown()).toBe('blob:third')
 })
 
 test('a file type is shown by its icon, without a request', () => {

@@ -4,6 +4,7 @@ import type { Root } from '@/core/root'
 import { getPushTargetUrl } from '../push-target'
 import { ToasterAPI } from '../toaster'
 import { toastNotify } from './messages'
+import { showThread } from './shown-threads'
 
 const inCase = { group_uid: 'g', team_uid: 't', case_id: 7 }
 
@@ -29,46 +30,50 @@ test.each<[subject: NotificationSubject, target: string | undefined, guestTarget
   expect(getPushTargetUrl(subject, true)).toEqual({ targetUrl, guestTargetUrl })
 })
 
-test('tells of what happens elsewhere, in the words that were written', () => {
+test('tells of what happens elsewhere, in the words that were written', async () => {
   let toasts: string[] = []
   const root = {
-    $route: { name: 'Messages-View', params: { group_uid: 'open' } },
+    $route: { params: {} },
     $toaster: { show: (markup: string) => toasts.push(markup) },
     config: { buildInfo: { appType: 'web' } },
     notificationSounds: [],
     userSettings: {},
   } as unknown as Root
-  const notify = (group_uid: string, more: object = {}) => {
+  const notify = async (group_uid: string, more: object = {}) => {
     toasts = []
     const data = { type: 'chat-message', group_uid, ...more }
-    toastNotify(root, { title: 'Tom <i>', body: `${'5'.repeat(79)}&lt;b&gt;`, data })
+    await toastNotify(root, { title: 'Tom <i>', body: `${'5'.repeat(79)}&lt;b&gt;`, data })
     return toasts
   }
   const shown = [`<b>Tom &lt;i&gt;</b><p>${'5'.repeat(79)}&lt;...</p>`]
 
-  const focus = vi.spyOn(document, 'hasFocus').mockReturnValue(true)
-  expect(notify('other')).toEqual(shown)
-  expect(notify('open')).toEqual([])
-  expect(notify('other', { is_guest_link: true })).toEqual([])
+  const leave = showThread('open')
+  expect(await notify('other')).toEqual(shown)
+  expect(await notify('open')).toEqual([])
+  expect(await notify('other', { is_guest_link: true })).toEqual([])
   vi.stubGlobal(
     'Audio',
     class {
       play = async () => {}
     },
   )
-  expect(notify('open', { body: { callObj: { callUid: 'c' } } })).toEqual(shown)
-  focus.mockReturnValue(false)
-  expect(notify('open')).toEqual(shown)
+  expect(await notify('open', { body: { callObj: { callUid: 'c' } } })).toEqual(shown)
+  leave()
+  expect(await notify('open')).toEqual(shown)
 })
 
-test('a busy minute leaves the newest word of four conversations in sight', () => {
+test('a busy minute leaves the newest word of four conversations in sight', async () => {
   const root = {
     $route: { params: {} },
     $toaster: ToasterAPI,
     config: { buildInfo: { appType: 'app' } },
   } as unknown as Root
   for (const [group_uid, body] of ['a1', 'b1', 'c1', 'b2', 'd1', 'e1', 'c2'])
-    toastNotify(root, { title: 'Tom', body: group_uid! + body, data: { type: 'chat-message', group_uid } })
+    await toastNotify(root, {
+      title: 'Tom',
+      body: group_uid! + body,
+      data: { type: 'chat-message', group_uid },
+    })
   const texts = [...document.querySelectorAll('.toast:not(.toast--leaving) p')].map((p) => p.textContent)
   expect(texts).toEqual(['b2', 'd1', 'e1', 'c2'])
 })

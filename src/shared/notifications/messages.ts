@@ -5,6 +5,7 @@ import { getPushTargetUrl } from '../push-target'
 import type { BroadcastSettings } from '../toaster'
 import { callOf, toastCall } from './call-toast'
 import { openTarget } from './open-target'
+import { isThreadShown } from './shown-threads'
 import { playMessageSound } from './sounds'
 
 /** What the server tells while the client is open becomes a toast with its sound, or a notification of the system. */
@@ -17,16 +18,14 @@ const longestText = 80
 const isForHere = ({ config }: Root, { exclude, data }: NotificationPayload) =>
   !exclude && !!data.is_guest_link === !!config.isGuestApp
 
-/** The person looks at the very thing, as the route tells. */
-function isInView({ $route: { name, params } }: Root, { data }: NotificationPayload): boolean {
-  const { type, group_uid, team_uid, case_id, patient_uid, postObj } = data
+/** The person looks at the very thing: threads say so themselves, the route tells of the rest. */
+async function isInView({ $route: { name, params } }: Root, { data }: NotificationPayload): Promise<boolean> {
+  const { type, group_uid, team_uid, patient_uid, postObj } = data
+  if (type === 'chat-message') return !!group_uid && isThreadShown(group_uid)
+  if (type === 'team-message') return !!team_uid && isThreadShown(team_uid)
   if (!document.hasFocus()) return false
   const isTeam = params.team_uid === team_uid
   switch (type) {
-    case 'chat-message':
-      return params.group_uid === group_uid || (isTeam && Number(params.case_id) === case_id)
-    case 'team-message':
-      return name === 'Team-Chat' && isTeam
     case 'patient-update':
       return params.patient_uid === patient_uid
     case 'new-org-post':
@@ -61,9 +60,9 @@ function makeRoom(
   return key
 }
 
-export function toastNotify(root: Root, payload: NotificationPayload): void {
+export async function toastNotify(root: Root, payload: NotificationPayload): Promise<void> {
   const callUid = callOf(payload)
-  if (!isForHere(root, payload) || (!callUid && isInView(root, payload))) return
+  if (!isForHere(root, payload) || (!callUid && (await isInView(root, payload)))) return
   const { title, body = '', data } = payload
   const { $toaster, config } = root
   const text = body === thumbsUp ? '<i class="icon-thumbs-up-circle"></i>' : shortened(body)
@@ -97,6 +96,7 @@ async function hasPushSubscription(): Promise<boolean> {
 export async function pushNotify(root: Root, payload: NotificationPayload): Promise<void> {
   if (!isForHere(root, payload) || document.hasFocus()) return
   if (globalThis.Notification?.permission !== 'granted' || (await hasPushSubscription())) return
+  if (!callOf(payload) && (await isInView(root, payload))) return
   const notification = new Notification(payload.title, {
     body: notificationText(payload.body),
     icon: '/icons/notification-icon.png',

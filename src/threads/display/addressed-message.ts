@@ -1,10 +1,14 @@
 import type { ComputedRef } from 'vue'
 import { inject, nextTick, onBeforeUnmount, ref, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
+import { useRoot } from '@/core/root'
 import type { Thread } from '../thread'
 import { threadToolsKey } from '../tools/message-actions'
 import type { KeyedLine } from './display-lines'
 import type { VisibleMessage } from './visible-messages'
+
+/** Milliseconds in which loaded messages are drawn, also on a slow phone. */
+const drawingTime = 1000
 
 /** Leads to the message that the address names. Gives its id until it is there. */
 export function useAddressedMessage(
@@ -13,6 +17,8 @@ export function useAddressedMessage(
   messagesDisplay: ComputedRef<KeyedLine[]>,
 ) {
   const { ttHighlightMsgItem } = inject(threadToolsKey)!
+  const root = useRoot()
+  const router = useRouter()
   const route = useRoute()
   const { path } = route
 
@@ -32,8 +38,24 @@ export function useAddressedMessage(
     thread.load(msg_id)
   }
 
+  /** The server has answered, and what it gave has been drawn, without the message. */
+  watch(
+    () => thread.isSynced && msgIdFromHash.value,
+    (awaited) => {
+      if (!awaited) return
+      highlighting = setTimeout(() => {
+        if (msgIdFromHash.value !== awaited || isVisible(awaited)) return
+        msgIdFromHash.value = undefined
+        root.$toaster.warn('This message is not available', { keepAlive: true })
+        thread.load()
+        void router.replace({ path })
+      }, drawingTime)
+    },
+    { flush: 'post' },
+  )
+
   readHash()
-  watch(useRouter().currentRoute, readHash)
+  watch(router.currentRoute, readHash)
   watch(messagesDisplay, async () => {
     const msg_id = msgIdFromHash.value
     if (!msg_id || !isVisible(msg_id)) return

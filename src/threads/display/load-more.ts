@@ -29,7 +29,9 @@ export function useLoadMore(thread: Thread, visibleMsgs: ComputedRef<VisibleMess
     if (!first || !last) return { before: false, after: false, start: false, all: thread.isSynced === false }
     return {
       before: !!first_msg_id && first > first_msg_id,
-      after: !!last_msg_id && last < last_msg_id && !_myRemoved && last !== endMsgId.value,
+      // Of what the server leaves out for this user, the id alone is known.
+      after:
+        !thread.isComplete && !!last_msg_id && last < last_msg_id && !_myRemoved && last !== endMsgId.value,
       start: length > (thread.hidesLogs ? 1 : 50) && first === first_msg_id,
       all: false,
     }

@@ -32,6 +32,7 @@ async function open() {
     isMobile: false,
     wsConnected: true,
     groupMessages,
+    isGroupComplete: () => true,
   }
   const { root } = mount(screen, {}, members, undefined, [atHome])
   const list = root.chatThreadMessageStore.ward!

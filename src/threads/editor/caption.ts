@@ -1,8 +1,18 @@
+import type { MessageBody } from '@/core/records/messages'
+
 const serversPart = /\s*\| (?:Uploaded|Deleted)/
 
+/**
+ * Whether the server says this about files: how many they are, or their names. People begin their captions with
+ * "Uploaded" too.
+ */
+export const isUploadSummary = (text: string, files: MessageBody['attachedMedia'] = []): boolean =>
+  /^(?:Uploaded|Deleted) \d+ \S+$/.test(text) ||
+  (/^(?:Uploaded|Deleted) /.test(text) && !!files?.some(({ name }) => name && text.includes(name)))
+
 /** What a person wrote to files, without what the server adds about them. */
-export function parseMediaMessage(text: string): string {
+export function parseMediaMessage(text: string, files?: MessageBody['attachedMedia']): string {
   const [caption = '', ...added] = text.split(serversPart)
-  const isServers = !added.length && /^(?:Uploaded|Deleted)/.test(caption)
+  const isServers = !added.length && isUploadSummary(caption, files)
   return isServers ? '' : caption.replace(/\{subtext:[^}]*\}/g, '').trim()
 }

@@ -115,6 +115,8 @@ export interface LineTools {
   /** The tool bar of a message; constant markup that holds no text of anybody. */
   ttButtonHTML(options?: ToolOptions): string
   ttToggleMsgDate(msg_id: number): void
+  /** Takes back a message that could not be sent, after a question. */
+  ttDiscard(msg_id: number): void
   /** Scrolls to a message and marks it for a moment. */
   ttHighlightMsgItem(msg_id: number): void
 }

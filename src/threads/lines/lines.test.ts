@@ -24,6 +24,7 @@ function draw<P extends object>(component: Component, given: P, members: object 
     ttStore: { replyMsgObj: null, toggledMsgDates: [] },
     ttButtonHTML: () => '',
     ttToggleMsgDate: () => {},
+    ttDiscard: () => {},
     ttHighlightMsgItem: () => {},
   }
   const screen = { provide: { [lineToolsKey as symbol]: tools } }

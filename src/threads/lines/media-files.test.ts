@@ -7,6 +7,7 @@ test.each([
   ['Uploaded twice by mistake | Uploaded 1 file', 'Uploaded twice by mistake', 'Uploaded 1 file'],
   ['a | Uploaded b | Uploaded c', 'a | Uploaded b | Uploaded c', ''],
   ['Corrected', 'Corrected', ''],
+  ['Uploaded the wrong film', 'Uploaded the wrong film', ''],
 ])('"%s" says "%s" and adds "%s"', (message, note, summary) => {
   expect(messageStrings({ message })).toEqual({ note, summary })
 })

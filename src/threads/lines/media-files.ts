@@ -1,14 +1,19 @@
 import type { MessageBody } from '@/core/records/messages'
 import { displayFileObj } from '@/shared/file-display'
+import { isUploadSummary } from '../editor/caption'
 import type { LineEntry, LineFile } from './display-line'
 
 const uploaded = ' | Uploaded'
 
 /** What a person wrote to the files, and what the server says about the upload. */
-export function messageStrings({ message = '', subtext = '' }: Pick<MessageBody, 'message' | 'subtext'>) {
+export function messageStrings({
+  message = '',
+  subtext = '',
+  attachedMedia,
+}: Pick<MessageBody, 'message' | 'subtext' | 'attachedMedia'>) {
   const [note = '', summary, ...more] = message.split(uploaded)
   if (summary !== undefined && !more.length) return { note, summary: `Uploaded${summary}` }
-  if (message.startsWith('Uploaded')) return { note: '', summary: message }
+  if (isUploadSummary(message, attachedMedia)) return { note: '', summary: message }
   return { note: message, summary: subtext }
 }
 

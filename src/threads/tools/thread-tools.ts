@@ -3,6 +3,7 @@ import { useRouter } from 'vue-router'
 import { clickGap } from '@/core/document-root'
 import type { MessageBody } from '@/core/records/messages'
 import { useRoot } from '@/core/root'
+import { useUnsavedWork } from '@/shared/unsaved-work'
 import { lineToolsKey } from '../lines/display-line'
 import type {
   PoolMessage,
@@ -41,6 +42,8 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
     initLoaded: false,
     drawings: 0,
   })
+
+  useUnsavedWork(() => ttStore.editorDirty)
 
   const ttEditCheck: ThreadTools['ttEditCheck'] = (proceed, keep, mode) => {
     if (!ttStore.editorDirty) return proceed()
@@ -116,6 +119,12 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
     ttButtonHTML,
     ttEditCheck,
     ttPromptDelete,
+
+    ttDiscard(msg_id) {
+      root.$prompt
+        .yesNo('Discard message?', 'It has not been sent.', { yesText: 'Discard', destructive: true })
+        .yes(() => thread.discard(msg_id))
+    },
 
     ttToggleMsgDate(msg_id) {
       const { toggledMsgDates } = ttStore
