@@ -1,0 +1,270 @@
+import type { Page } from '@playwright/test'
+import { oneTimeCode } from '../sandbox/accounts'
+import { outboundTokenOf } from '../sandbox/guests'
+import { personUid } from '../sandbox/people'
+import { uidOf } from '../sandbox/uid'
+import type { World } from '../sandbox/world'
+import { expect, test } from './fixtures'
+
+const respiratory = uidOf('team:respiratory')
+const booking = uidOf('team:ct-and-mr-booking')
+const chat = (team_uid: string, group: string) => `http://localhost:6011/chat/${team_uid}/${group}`
+
+const email = (page: Page) => page.locator('[data-qe-old="input:register:email"]')
+const codeField = (page: Page) => page.locator('[data-qe-old="input:register:otp"]')
+const next = (page: Page) => page.getByRole('button', { name: 'Next' })
+const composer = (page: Page) => page.locator('.at-bottom').getByRole('textbox')
+const messages = (page: Page) => page.getByTestId('thread')
+
+async function askCode(page: Page, address: string) {
+  await email(page).fill(address)
+  await next(page).click()
+}
+
+async function signIn(page: Page, address: string, path = chat(respiratory, 'new')) {
+  await page.goto(path)
+  await askCode(page, address)
+  await codeField(page).pressSequentially(oneTimeCode)
+  await expect(page.getByTestId('action:toggle-menu')).toBeVisible()
+}
+
+async function write(page: Page, text: string) {
+  await composer(page).fill(text)
+  await composer(page).press('Enter')
+}
+
+const caseAbout = (world: World, subject: string) =>
+  [...world.cases.values()].findLast((one) => one.subject === subject)!
+
+test('a referrer reaches a team, which asks for details, claims the case and closes it', async ({
+  page,
+  openAs,
+  sandbox,
+}) => {
+  await signIn(page, 'joan@burnside.example')
+  await page.getByTestId('action:start-chat').click()
+  const form = page.getByTestId('new-chat')
+  await form.getByLabel('First Name').fill('joan')
+  await form.getByLabel('Last Name').fill('Merrit')
+  await form.getByTestId('input:category').selectOption('Other')
+  await form.getByLabel('Subject').fill('Oxygen for a flight')
+  sandbox.faults.rule({ name: 'team-create-case', times: 1, error: 'Not now' })
+  await next(page).click()
+  await expect(page.getByText('Not now')).toBeVisible()
+  await next(page).click()
+
+  await expect(page.getByText('Pending')).toBeVisible()
+  const one = caseAbout(sandbox.world, 'Oxygen for a flight')
+  expect(one).toMatchObject({ case_type: 'GUEST_INBOUND', category_uid: 'resp-other' })
+  const amelia = await openAs('amelia', `/teams/${respiratory}/case/${one.case_id}`)
+
+  // Nobody writes before the team knows what it needs.
+  await expect(composer(page)).toBeDisabled()
+  const answers = page.locator('.identifiers-form')
+  for (const field of await answers.locator('input:visible').all())
+    if (!(await field.inputValue())) await field.fill('2428 9141 3')
+  await answers.getByRole('button', { name: 'Save' }).click()
+  await expect(composer(page)).toBeEnabled()
+
+  await amelia.getByTestId('action:claim-case').click()
+  await expect(page.getByText('Claimed', { exact: true })).toBeVisible()
+  await write(page, 'She flies on Monday.')
+  await expect(messages(amelia)).toContainText('She flies on Monday.')
+  await write(amelia, 'Two litres will do.')
+  await expect(messages(page)).toContainText('Two litres will do.')
+
+  sandbox.faults.rule({ name: 'team-change-case-state', times: 1, error: 'Still busy' })
+  await page.getByRole('button', { name: 'Close Chat' }).click()
+  const closing = page.getByTestId('close-case')
+  await closing.getByTestId('action:confirm-close').click()
+  await expect(page.getByText('Still busy')).toBeVisible()
+  await expect(page.getByTestId('closed-case')).toHaveCount(0)
+  if (!(await closing.isVisible())) await page.getByRole('button', { name: 'Close Chat' }).click()
+  await closing.getByTestId('action:confirm-close').click()
+  await expect(page.getByTestId('closed-case')).toContainText('Create New Chat')
+  await expect(amelia.getByText('This case has been closed').first()).toBeVisible()
+})
+
+test('a patient signs in by phone; the team closes the case', async ({ page, openAs, sandbox }) => {
+  await page.goto(chat(booking, 'patient'))
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click()
+  await expect(email(page)).toHaveCount(0)
+  await page.getByTestId('input:number').fill('0491 570 313')
+  await next(page).click()
+  await codeField(page).pressSequentially(oneTimeCode)
+
+  await page.getByTestId('action:start-chat').click()
+  const form = page.getByTestId('new-chat')
+  await form.getByLabel('First Name').fill('Ines')
+  await form.getByLabel('Last Name').fill('Okoro')
+  await form.getByTestId('input:category').selectOption('My report')
+  await next(page).click()
+  await expect(page.getByText('Pending')).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Close Chat' })).toHaveCount(0)
+
+  const one = caseAbout(sandbox.world, 'My report')
+  expect(one.case_type).toBe('GUEST_PATIENT_INBOUND')
+  const amelia = await openAs('amelia', `/teams/${booking}/case/${one.case_id}`)
+  await amelia.getByTestId('action:claim-case').click()
+  await amelia.getByTestId('action:close-case').click()
+  await amelia.getByTestId('action:confirm-close').click()
+  await expect(page.getByTestId('closed-case')).toBeVisible()
+})
+
+test('codes: wrong, expired, sent again, and too many', async ({ page, sandbox }) => {
+  const ruth = personUid('ruth')
+  await page.clock.install()
+  await page.goto(chat(respiratory, 'new'))
+  await askCode(page, 'ruth.ellery@eastgate.example')
+  await codeField(page).pressSequentially('111111')
+  await expect(page.getByText('This code is not valid.')).toBeVisible()
+
+  sandbox.world.passcodes.get(ruth)!.sentAt = 0
+  await codeField(page).fill(oneTimeCode)
+  const submit = page.getByTestId('action:submit-otp')
+  await submit.click()
+  await expect(page.getByText('Your code has expired')).toBeVisible()
+  await expect(submit).toBeDisabled()
+
+  // A code that was not sent is not waited for.
+  const resend = page.getByTestId('action:resend')
+  await page.route('**/api/register-guest', (route) => route.abort(), { times: 1 })
+  await resend.click()
+  await expect(resend).toBeEnabled()
+  await resend.click()
+  await expect(resend).toHaveCount(0)
+  await expect(submit).toBeEnabled()
+
+  for (let attempt = 0; attempt < 5; attempt++) {
+    await codeField(page).fill('000000')
+    await submit.click()
+    if (await page.getByText('Please wait 5 minutes.', { exact: true }).isVisible()) break
+    await expect(submit).toHaveText('Submit')
+  }
+  await expect(page.getByText('Please wait 5 minutes.', { exact: true })).toBeVisible()
+  await expect(codeField(page)).toHaveCount(0)
+  await expect(next(page)).toBeDisabled()
+  await page.clock.runFor(300_006)
+  await expect(next(page)).toBeEnabled()
+})
+
+test('the link to a sent case opens it for its guest, and for nobody else', async ({
+  page,
+  browser,
+  sandbox,
+}) => {
+  const one = [...sandbox.world.cases.values()].find(({ guest_uid }) => guest_uid === personUid('neil'))!
+  const link = `${chat(one.team_uid, 'new')}?guest_outbound_token=${outboundTokenOf(one)}`
+  const sent = `${chat(one.team_uid, one.group_uid)}?guest_outbound_token=${outboundTokenOf(one)}`
+  await page.goto(sent)
+  await expect(email(page)).toBeDisabled()
+  await expect(email(page)).toHaveValue(/•/)
+  await next(page).click()
+  await codeField(page).pressSequentially(oneTimeCode)
+  await expect(messages(page)).toContainText(one.subject)
+  // Signed in already, from another start.
+  await page.goto(link)
+  await expect(page).toHaveURL(chat(one.team_uid, one.group_uid))
+
+  const other = await (await browser.newContext()).newPage()
+  await signIn(other, 'ruth.ellery@eastgate.example')
+  await other.goto(link)
+  await expect(other.getByText('This link belongs to somebody else.')).toBeVisible()
+  await expect(other).toHaveURL(chat(one.team_uid, 'new'))
+  await expect(other.getByTestId('action:start-chat')).toBeVisible()
+  await other.context().close()
+})
+
+test('chats with two teams do not mix, and the next guest sees nothing of the last', async ({
+  page,
+  sandbox,
+}) => {
+  const ultrasound = uidOf('team:ultrasound')
+  sandbox.world.teams.get(ultrasound)!.allow_guest_cases = true
+  await signIn(page, 'ruth.ellery@eastgate.example')
+  await page.getByTestId('open-chats').getByText('Marion Tate').click()
+  await composer(page).fill('Not sent yet')
+
+  // From one team's chat to a new one with the other: it must not begin with the first team's categories.
+  await page.goto(chat(ultrasound, 'new'))
+  await page.getByTestId('action:start-chat').click()
+  await page.getByTestId('new-chat').getByLabel('Subject').fill('Doppler of the left leg')
+  await next(page).click()
+  await expect(page.getByText('Pending')).toBeVisible()
+  await write(page, 'Swollen since Monday')
+  const one = caseAbout(sandbox.world, 'Doppler of the left leg')
+  expect(one).toMatchObject({ team_uid: ultrasound, case_type: 'GUEST_INBOUND' })
+
+  const menu = page.getByTestId('guest-menu')
+  await page.getByTestId('action:toggle-menu').click()
+  await menu.getByText('Marion Tate').click()
+  await expect(page.getByText('Respiratory', { exact: true })).toBeVisible()
+  await expect(composer(page)).toHaveText('Not sent yet')
+  await expect(messages(page)).not.toContainText('Swollen since Monday')
+  await page.goBack()
+  await expect(messages(page)).toContainText('Swollen since Monday')
+  await expect(composer(page)).toHaveText('')
+
+  await page.getByTestId('action:toggle-menu').click()
+  await page.getByTestId('action:logout').click()
+  await page.getByTestId('action:yes').click()
+  await askCode(page, 'somebody.else@eastgate.example')
+  await codeField(page).pressSequentially(oneTimeCode)
+  await expect(page.getByText('Not Found', { exact: true })).toBeVisible()
+  await expect(page.getByText('Ruth')).toHaveCount(0)
+  await page.getByTestId('action:toggle-menu').click()
+  await expect(menu).toContainText('No open items')
+})
+
+test('a team in the United States is reached through the server there', async ({ page, americanSandbox }) => {
+  // Whoever was here before belongs to the other region.
+  await signIn(page, 'ruth.ellery@eastgate.example')
+  await page.goto(chat(uidOf('team:pulmonary-clinic'), 'new'))
+  await askCode(page, 'kim@lakeview.example')
+  await codeField(page).pressSequentially(oneTimeCode)
+  await page.getByTestId('action:start-chat').click()
+  const form = page.getByTestId('new-chat')
+  await form.getByLabel('First Name').fill('Kim')
+  await form.getByLabel('Last Name').fill('Alder')
+  await form.getByLabel('Subject').fill('Spirometry before surgery')
+  await next(page).click()
+  await expect(page.getByText('Pending')).toBeVisible()
+  expect(caseAbout(americanSandbox.world, 'Spirometry before surgery')).toBeTruthy()
+})
+
+test('an outage in mid-sentence loses nothing, and a lost answer makes no second case', async ({
+  page,
+  sandbox,
+}) => {
+  await signIn(page, 'ruth.ellery@eastgate.example')
+  await page.getByTestId('action:start-chat').click()
+  const form = page.getByTestId('new-chat')
+  await form.getByTestId('input:category').selectOption('New referral')
+  sandbox.faults.rule({ name: 'team-create-case', times: 1, lose: 'reply' })
+  await next(page).click()
+  await page.waitForTimeout(500)
+  sandbox.faults.drop({ code: 1006 })
+  await expect(page.getByText('Pending')).toBeVisible({ timeout: 30_000 })
+  const made = [...sandbox.world.cases.values()].filter(({ subject }) => subject === 'New referral')
+  expect(made).toHaveLength(1)
+
+  const known = [...sandbox.world.cases.values()].find(({ subject }) => subject.startsWith('Marion Tate'))!
+  await page.goto(chat(respiratory, known.group_uid))
+  await composer(page).pressSequentially('Sats are 8')
+  sandbox.faults.outage({ ms: 3000 })
+  await composer(page).pressSequentially('4 now')
+  await composer(page).press('Enter')
+  const message = messages(page).getByText('Sats are 84 now')
+  await expect(message).toBeVisible()
+  await page.waitForTimeout(4000)
+  const resend = page.getByTestId('action:resend')
+  if (await resend.isVisible()) await resend.click()
+  await expect
+    .poll(
+      () =>
+        sandbox.world.messages.get(known.group_uid)!.filter(({ body }) => body.message === 'Sats are 84 now')
+          .length,
+      { timeout: 30_000 },
+    )
+    .toBe(1)
+})
