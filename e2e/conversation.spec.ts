@@ -24,7 +24,7 @@ async function use(page: Page, text: string, tool: 'Reply' | 'Edit' | 'History' 
   // The tools are there for as long as the pointer is; a thread that still grows moves away under it.
   await expect(async () => {
     await item(page, text).hover()
-    await item(page, text).getByTitle(tool, { exact: true }).click({ timeout: 1000 })
+    await item(page, text).getByTitle(tool, { exact: true }).click({ timeout: 5000 })
   }).toPass()
 }
 
@@ -378,11 +378,7 @@ test('a narrower window keeps an open edit and gathered files', async ({ openAs 
   await page.getByTestId('action:toggle-options').click()
   const choosing = page.waitForEvent('filechooser')
   await page.getByTestId('action:Share Media').click()
-  await page
-    .getByTestId('file-upload')
-    .getByRole('button', { name: /files|media/i })
-    .first()
-    .click()
+  await page.getByTestId('action:add-file').click()
   await (await choosing).setFiles({ name: 'ECG.png', mimeType: 'image/png', buffer: Buffer.from('x') })
   await expect(page.getByTestId('file-upload')).toContainText('1')
   await page.setViewportSize({ width: 1280, height: 800 })
@@ -393,6 +389,51 @@ test('a narrower window keeps an open edit and gathered files', async ({ openAs 
 test('a link to a message that is not there leads to the newest', async ({ openAs }) => {
   const page = await openAs('amelia', `${thread('ward-7b')}#999999`)
   await expect(page.getByText('This message is not available')).toBeVisible({ timeout: 20_000 })
-  await expect(item(page, 'chest physio done')).toBeInViewport()
+  await expect(items(page).last()).toBeInViewport()
   await expect(page).toHaveURL(thread('ward-7b'))
+})
+
+test('without a pointer, a thread is one stop, and its tools are named after their message', async ({
+  openAs,
+}) => {
+  const page = await openAs('amelia', thread('ward-7b'))
+  await send(page, 'On my way')
+  const inThread = () => page.evaluate(() => !!document.activeElement!.closest('.thread-display'))
+  await field(page).focus()
+  await expect(async () => {
+    await page.keyboard.press('Shift+Tab')
+    expect(await inThread()).toBe(true)
+  }).toPass()
+  await expect(items(page).last()).toBeFocused()
+  await page.keyboard.press('ArrowUp')
+  const focused = page.locator('.msg-item:focus')
+  await expect(focused).toHaveAccessibleName(/^\w+ .+, \d+:\d\d [AP]M: /)
+  const name = await focused.getAttribute('aria-label')
+  await page.keyboard.press('ArrowRight')
+  await expect(page.locator(':focus')).toHaveAccessibleName(`Reply to ${name}`)
+  await page.keyboard.press('Tab')
+  expect(await inThread()).toBe(false)
+  await page.keyboard.press('Shift+Tab')
+  await expect(focused).toHaveAccessibleName(name!)
+  await page.keyboard.press('Shift+Tab')
+  expect(await inThread()).toBe(false)
+})
+
+test.describe('by finger', () => {
+  test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true })
+
+  test('a tap opens the tools of a message beside its words, and they answer it', async ({ openAs }) => {
+    const page = await openAs('amelia', thread('ward-7b'))
+    await field(page).fill('Bed 3 is free')
+    await page.getByTestId('action:send').click()
+    const message = item(page, 'Bed 3 is free')
+    const reply = message.getByTitle('Reply', { exact: true })
+    await message.locator('.msg-text').tap()
+    const [tool, words] = [await reply.boundingBox(), await message.locator('.msg-text').boundingBox()]
+    expect(tool!.y).toBeGreaterThanOrEqual(words!.y + words!.height)
+    expect(tool!.height).toBe(44)
+    await reply.tap()
+    await expect(replyBar(page)).toContainText('Replying to')
+    await expect(message).not.toHaveClass(/faux-hover/)
+  })
 })

@@ -28,7 +28,7 @@ const actionAttributes = [
 /** What a message may hold, whoever sent it. The marks are those of the server's fragments and of formatted text. */
 const textOnly: Config = {
   ALLOWED_TAGS:
-    'a b br code del div em h1 h2 h3 h4 h5 h6 hr i ins li mark ol p pre small span strong sub sup u ul'.split(
+    'a b br code del div em h1 h2 h3 h4 h5 h6 hr i ins li mark ol p pre s small span strong sub sup u ul'.split(
       ' ',
     ),
   ALLOWED_ATTR: ['href', 'target', 'rel', 'class', 'data-qe-new'],

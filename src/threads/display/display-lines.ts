@@ -13,6 +13,16 @@ export interface ThreadFacts {
 
 export type KeyedLine = { key: string; line: DisplayLine }
 
+/** Each day begins with its date. */
+export function byDay(lines: KeyedLine[]): KeyedLine[][] {
+  const days: KeyedLine[][] = []
+  for (const keyed of lines) {
+    if (keyed.line.type === 'thread-line-daybreak' || !days.length) days.push([])
+    days.at(-1)!.push(keyed)
+  }
+  return days
+}
+
 const sameParts = (a: object, b: object) => {
   const [left, right] = [Object.entries(a), Object.entries(b)]
   return left.length === right.length && left.every(([field, value]) => value === (b as never)[field])

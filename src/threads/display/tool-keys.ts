@@ -1,62 +1,133 @@
-import type { ThreadTools } from '../tools/message-actions'
+import { formatTimeBasic } from '@/core/dates'
+import { useRoot } from '@/core/root'
+import type { PoolMessage, ThreadTools } from '../tools/message-actions'
+
+const longestText = 80
+const toolVerbs: Record<string, string> = {
+  reply: 'Reply to',
+  edit: 'Edit',
+  history: 'History of',
+  delete: 'Delete',
+}
+const inEditor = '.thread-tool-edit'
 
 const itemOf = (target: EventTarget | null) => (target as Element).closest<HTMLElement>('.msg-item')
 
+/** Whether the focus moves because of the Tab key: screen readers set it themselves, and know where they want it. */
+let isTabbing = false
+window.addEventListener(
+  'keydown',
+  ({ key }) => {
+    isTabbing = key === 'Tab'
+    if (isTabbing) setTimeout(() => (isTabbing = false))
+  },
+  { capture: true },
+)
+
 /**
- * Leads pointer, finger and keyboard to the tools of a message. A bar is filled when its message is
- * looked at, and its tools are no stops of the Tab key, since there are thousands: from the thread, up and
- * down go from message to message, left and right through the tools of one.
+ * Leads pointer, finger and keyboard to messages and their tools. There are thousands of both, so that a thread is one
+ * stop of the Tab key: up and down go from message to message, left and right through what can be pressed in one. A
+ * bar is filled when its message is looked at.
  */
 export function useToolKeys({ ttStore, ttButtonHTML }: ThreadTools) {
-  const filled = new WeakMap<Element, string>()
-  let touched: HTMLElement | null = null
+  const root = useRoot()
+  const filled = new WeakMap<Element, PoolMessage | undefined>()
+  /** Where the keyboard was last. */
+  let current: HTMLElement | undefined
+  /** Its tools were opened by a tap. */
+  let opened: HTMLElement | null = null
+  let pointerType = ''
+
+  /** Who wrote it, when, and how it begins. */
+  function nameOf({ message }: PoolMessage, item: HTMLElement): string {
+    const author = message.user_uid && root.knownUser(message.user_uid).fullName
+    const content = item.querySelector('.msg-text .log-string') ?? item.querySelector('.msg-content') ?? item
+    const words = content.textContent.replace(/\s+/g, ' ').trim()
+    const start = words.length > longestText ? `${words.slice(0, longestText)}…` : words
+    return `${author ? `${author}, ` : ''}${formatTimeBasic(message.timestamp)}: ${start}`
+  }
 
   function fill(item: HTMLElement | null) {
     const bar = item?.querySelector(':scope > .thread-tool-bar')
     if (!item || !bar) return
     const msg_id = Number(item.dataset.ttMsgId)
-    const markup = ttButtonHTML(ttStore.msgPool.find((message) => message.msg_id === msg_id)?.options)
-    if (filled.get(bar) === markup) return
-    filled.set(bar, markup)
-    bar.innerHTML = markup
+    const message = ttStore.msgPool.find((one) => one.msg_id === msg_id)
+    if (filled.has(bar) && filled.get(bar) === message) return
+    filled.set(bar, message)
+    bar.innerHTML = ttButtonHTML(message?.options)
+    if (!message) return
+    const name = nameOf(message, item)
+    item.setAttribute('aria-label', name)
+    for (const tool of bar.querySelectorAll<HTMLElement>('[data-tt-option]'))
+      tool.setAttribute('aria-label', `${toolVerbs[tool.dataset.ttOption!]} ${name}`)
   }
 
-  function toolsOf(item: HTMLElement | null) {
+  /** The tools of a message, then what it holds itself. */
+  function pressablesOf(item: HTMLElement): HTMLElement[] {
     fill(item)
-    return [...(item?.querySelectorAll<HTMLElement>(':scope > .thread-tool-bar [data-tt-option]') ?? [])]
+    const all = [...item.querySelectorAll<HTMLElement>('a[href], button:not(.msg-time), audio')]
+    const isTool = (element: HTMLElement) => element.matches('[data-tt-option]')
+    return [...all.filter(isTool), ...all.filter((element) => !isTool(element) && element.offsetParent)]
+  }
+
+  function focusItem(item?: HTMLElement) {
+    if (!item) return
+    current = item
+    fill(item)
+    item.tabIndex = -1
+    item.focus()
   }
 
   function pressKey(event: KeyboardEvent) {
     const thread = event.currentTarget as HTMLElement
     const target = event.target as HTMLElement
-    const isTool = target.matches('[data-tt-option]')
-    if (event.altKey || event.ctrlKey || event.metaKey || (target !== thread && !isTool)) return
-
-    let next: HTMLElement | undefined
-    if (event.key === 'ArrowUp' || event.key === 'ArrowDown') {
-      const step = event.key === 'ArrowUp' ? -1 : 1
+    const { key, altKey, ctrlKey, metaKey, shiftKey } = event
+    if (altKey || ctrlKey || metaKey || target.closest(inEditor)) return
+    // From its edge the browser itself goes on to what stands beside the thread.
+    if (key === 'Tab') {
+      const edge = shiftKey ? thread : thread.querySelector<HTMLElement>('.thread-end')
+      return edge?.focus({ preventScroll: true })
+    }
+    const item = itemOf(target)
+    if (key === 'ArrowUp' || key === 'ArrowDown') {
       const items = [...thread.querySelectorAll<HTMLElement>('.msg-item')]
-      let index = isTool ? items.indexOf(itemOf(target)!) + step : items.length - 1
-      while (items[index] && !toolsOf(items[index]!).length) index += step
-      next = toolsOf(items[index] ?? null)[0]
-    } else if (isTool && (event.key === 'ArrowLeft' || event.key === 'ArrowRight')) {
-      const tools = toolsOf(itemOf(target))
-      next = tools[tools.indexOf(target) + (event.key === 'ArrowLeft' ? -1 : 1)]
-    } else if (isTool && event.key === 'Escape') {
-      next = thread
+      focusItem(item ? items[items.indexOf(item) + (key === 'ArrowUp' ? -1 : 1)] : items.at(-1))
+    } else if (item && (key === 'ArrowLeft' || key === 'ArrowRight')) {
+      const pressables = pressablesOf(item)
+      const next = pressables.indexOf(target) + (key === 'ArrowLeft' ? -1 : 1)
+      if (next < 0) focusItem(item)
+      else pressables[next]?.focus()
+    } else if (item && item !== target && key === 'Escape') {
+      focusItem(item)
     } else return
     event.preventDefault()
-    next?.focus()
   }
 
-  const point = (event: PointerEvent) => fill(itemOf(event.target))
-
-  function touch(event: TouchEvent) {
-    touched?.classList.remove('faux-hover')
-    touched = itemOf(event.target)
-    fill(touched)
-    touched?.classList.add('faux-hover')
+  /** Whoever comes with the Tab key arrives at the message where they were, or at the newest. */
+  function enter(event: FocusEvent) {
+    const thread = event.currentTarget as HTMLElement
+    const from = event.relatedTarget as Element | null
+    if (!isTabbing || thread.contains(from) || (event.target as Element).closest(inEditor)) return
+    const isThere = current && thread.contains(current)
+    focusItem(isThere ? current : [...thread.querySelectorAll<HTMLElement>('.msg-item')].at(-1))
   }
 
-  return { pressKey, touch, point }
+  function point(event: PointerEvent) {
+    pointerType = event.pointerType
+    fill(itemOf(event.target))
+  }
+
+  /** A tap opens the tools of a message, and the next one closes them; to scroll is no tap. */
+  function tap({ target }: MouseEvent) {
+    if (pointerType !== 'touch') return
+    const isTool = !!(target as Element).closest('.thread-tool-bar')
+    if (!isTool && (target as Element).closest(`a, button, audio, ${inEditor}`)) return
+    const item = isTool ? null : itemOf(target)
+    opened?.classList.remove('faux-hover')
+    opened = item === opened ? null : item
+    fill(opened)
+    opened?.classList.add('faux-hover')
+  }
+
+  return { pressKey, enter, point, tap }
 }

@@ -46,7 +46,7 @@ test.each([
   ['*stat* and **now**', '<strong>stat</strong> and <strong>now</strong>'],
   ['give *5 mg* 3 times', 'give <strong>5 mg</strong> 3 times'],
   ['*give _10 mg_*', '<strong>give <em>10 mg</em></strong>'],
-  ['~~10~~ 5 `2*5*3` 4', '<span class="strike">10</span> 5 <code class="code-highlight">2*5*3</code> 4'],
+  ['~~10~~ 5 `2*5*3` 4', '<s class="strike">10</s> 5 <code class="code-highlight">2*5*3</code> 4'],
   ['#12 *a b* #13', '#12 *a b* #13'],
 ])('%s is formatted', (text, markup) => {
   expect(draw(` ${text}`).innerHTML).toContain(markup)

@@ -33,7 +33,7 @@ const formats: Record<string, Format> = {
   '`': { end: closing('`'), isCode: true, wrap: (text) => `<code class="code-highlight">${text}</code>` },
   '**': { end: closing('\\*', 2), wrap: bold },
   '*': { end: closing('\\*'), wrap: bold },
-  '~~': { end: closing('~', 2), wrap: (text) => `<span class="strike">${text}</span>` },
+  '~~': { end: closing('~', 2), wrap: (text) => `<s class="strike">${text}</s>` },
   _: { end: closing('_'), wrap: (text) => `<em>${text}</em>` },
   // What stands between two of them keeps its marks.
   '#': { end: /(?<=.)#/g, isCode: true, wrap: (text) => `#${text}#` },

@@ -3,6 +3,7 @@ import { useRouter } from 'vue-router'
 import { clickGap } from '@/core/document-root'
 import type { MessageBody } from '@/core/records/messages'
 import { useRoot } from '@/core/root'
+import { notificationText, processHtmlTags } from '@/core/text'
 import { useUnsavedWork } from '@/shared/unsaved-work'
 import { lineToolsKey } from '../lines/display-line'
 import type {
@@ -22,6 +23,12 @@ export const editedBody = (body: MessageBody, changes: MessageBody): MessageBody
   ...(body.subtext && { subtext: body.subtext }),
   ...changes,
 })
+
+/** How a message begins, with names in place of mentions, as markup. */
+function quoteOf({ message }: MessageBody): string {
+  const text = notificationText(message).replace(/\{@\w+:[^}]*:([^:}]+)\}/g, '@$1')
+  return processHtmlTags(text.length > 80 ? `${text.slice(0, 80)}…` : text)
+}
 
 const withoutFiles = (body: MessageBody, isRemoved: (file_uid?: string) => boolean) =>
   body.attachedMedia?.map((file) => (isRemoved(file.file_uid) ? { ...file, deleted: true } : file))
@@ -78,9 +85,11 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
     const { msg_id } = message
     const { body } = message.message
     const files = body.attachedMedia?.filter((file) => !file.deleted).length ?? 0
+    const text = quoteOf(body)
+    const quote = text && `“${text}”<br>`
     const warning = files ? `${files} file${files > 1 ? 's' : ''} will be removed<br>` : ''
     root.$prompt
-      .yesNo('Delete Message?', `${warning}Deleted messages are always visible in message history`, {
+      .yesNo('Delete Message?', `${quote}${warning}Deleted messages are always visible in message history`, {
         yesText: 'Delete',
         noText,
         destructive: true,
