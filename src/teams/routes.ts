@@ -26,7 +26,7 @@ export const teamsRoutes: RouteRecordRaw[] = [
   page('/teams/:team_uid/case/:case_id', 'Team-Case', () => import('@/cases/TeamCaseThread.vue')),
   page('/teams/:team_uid/case/:case_id/files', 'Team-Case-Files', () => import('@/cases/CaseFiles.vue')),
   page('/teams/:team_uid/patient/:patient_uid', 'Team-Shared-Patient', blank),
-  section('/preferences', 'Team-Preferences', blank),
+  section('/preferences', 'Team-Preferences', () => import('./preferences/TeamPreferencesPage.vue')),
   section('/settings/:tab?', 'Team-Settings', () => import('./settings/TeamSettingsPage.vue')),
   page('/teams/:team_uid/avatar', 'Team-Avatar', () => import('./TeamAvatarPage.vue')),
 ]
