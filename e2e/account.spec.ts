@@ -105,7 +105,8 @@ test('what one hears of a team is saved, unless it is refused', async ({ openAs,
 })
 
 test('others see the status; a refused one is told and taken back', async ({ openAs, sandbox }) => {
-  const page = await openAs('amelia', '/account/settings')
+  const page = await openAs('amelia', '/messages')
+  await page.getByTestId('action:toggle-menu(text)').click()
   const status = page.getByRole('combobox', { name: 'Your status' })
   await status.click()
   await page.getByTestId('action:choose:Busy').click()
