@@ -142,7 +142,10 @@ export default defineConfig({
   worker: { format: 'es' },
   build: {
     ...buildOptions,
-    rolldownOptions: { ...rolldownOptions, input: { main: 'index.html', pdf: 'pdf/viewer.html' } },
+    rolldownOptions: {
+      ...rolldownOptions,
+      input: { main: 'index.html', pdf: 'pdf/viewer.html', chart: 'chart/index.html' },
+    },
   },
   server: { port: 6001, strictPort: true, host: true },
   preview: { port: 6001, strictPort: true, host: true },

@@ -98,3 +98,17 @@ test('only the help account reaches its message, also after a reload', async ({ 
   await sally.getByText('Export', { exact: true }).last().click()
   await expect(sally.getByText('Please select a date range')).toBeVisible()
 })
+
+test('the growth chart draws the network of a chosen moment', async ({ openAs }) => {
+  const page = await openAs('sally', '/zozi-admin/growth-chart')
+  await expect(page.getByText('Choose a Date')).toBeVisible()
+  await page.getByTestId('choose:0').click()
+  await expect(page.getByTestId('choose:users').locator('[data-count-item="0"]')).toHaveCount(0)
+  const whole = page.frameLocator('iframe').getByRole('button', { name: '1:1' })
+  await page.frameLocator('iframe').getByRole('button', { name: 'Zoom in' }).click()
+  await expect(whole).toBeVisible()
+  await whole.click()
+  await expect(whole).toBeHidden()
+  await page.getByTestId('choose:custom').click()
+  await expect(page.getByText('Choose Custom Date')).toBeVisible()
+})

@@ -24,7 +24,7 @@ export const adminRoutes = [
     'ADMIN,DEV,SALES',
     () => import('./exports/AdminMiscellaneous.vue'),
   ),
-  page('/growth-chart', '-Growth-Chart', 'ADMIN,DEV,SALES', () => import('@/lists/BlankPage.vue')),
+  page('/growth-chart', '-Growth-Chart', 'ADMIN,DEV,SALES', () => import('./growth/AdminGrowthChart.vue')),
   page('/developer-tools', '-Developer-Tools', 'DEV', () => import('./AdminSearchIndex.vue')),
   page('/zozi-help-message', '-Help-Message', 'ZOZI_HELP_USER', () => import('./AdminHelpMessage.vue')),
 ]

@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest'
+import { buildGrowthGraph } from './growth-graph'
+import { placer, zoomed } from './view'
+
+test('people hang on their teams, and on an organisation only without a team there', () => {
+  const user = (id: string, is_guest = false) => ({ id, type: 'user' as const, name: id, is_guest })
+  const team = (id: string, members: string[]) => ({ id, type: 'team' as const, name: id, members })
+  const { nodes, links, counts } = buildGrowthGraph({
+    users: [user('amelia'), user('tom'), user('ruth', true)],
+    teams: [team('icu', ['amelia', 'gone']), team('ward', ['amelia']), team('empty', [])],
+    orgs: [
+      {
+        id: 'harbourside',
+        type: 'org',
+        members: ['amelia', 'tom'],
+        teams: ['icu', 'ward', 'empty'],
+      },
+      { id: 'nobody', type: 'org', members: [], teams: [] },
+    ],
+  })
+  const nameOf = (place: number) => nodes[place]!.id
+  expect(links.map(({ source, target }) => `${nameOf(source)} ${nameOf(target)}`)).toEqual([
+    'amelia icu',
+    'amelia ward',
+    'icu harbourside',
+    'ward harbourside',
+    'tom harbourside',
+  ])
+  expect(nodes.map(({ type }) => type)).toEqual(['user', 'user', 'guest', 'team', 'team', 'org'])
+  expect(counts).toEqual({ users: 3, teams: 2, orgs: 1 })
+})
+
+test('zoom grows by half, halves, and never falls below the whole', () => {
+  const steps = ['zoom-in', 'zoom-in', 'zoom-out', 'zoom-out'] as const
+  let zoom = 1
+  expect(steps.map((step) => (zoom = zoomed(zoom, step)))).toEqual([1.5, 2.25, 1.125, 1])
+})
+
+test('the graph stands centred in a square, also when all its nodes share a place', () => {
+  const size = { width: 1000, height: 600, padding: 60 }
+  const spread = placer(Float32Array.of(0, 0, 10, 20), { ...size, zoom: 1, pan: [5, 0] })
+  expect([spread(0), spread(1)]).toEqual([
+    [265, 60],
+    [745, 540],
+  ])
+  expect(placer(Float32Array.of(3, 4), { ...size, zoom: 1, pan: [0, 0] })(0)).toEqual([500, 300])
+})

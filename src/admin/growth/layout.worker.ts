@@ -1,0 +1,41 @@
+import type { SimulationNodeDatum } from 'd3-force'
+import { forceLink, forceManyBody, forceSimulation, forceX, forceY } from 'd3-force'
+import type { GraphLink } from './growth-graph'
+
+/** Lays a graph out beside the page, which can be moved meanwhile. */
+export interface LayoutTask {
+  count: number
+  links: Pick<GraphLink, 'source' | 'target'>[]
+}
+
+export interface LayoutStep {
+  positions: Float32Array
+  isDone: boolean
+}
+
+const ticks = 300
+/** How often the page sees how far it is (ms). */
+const showEvery = 400
+
+self.onmessage = ({ data: { count, links } }: MessageEvent<LayoutTask>) => {
+  const nodes: SimulationNodeDatum[] = Array.from({ length: count }, () => ({}))
+  const simulation = forceSimulation(nodes)
+    .force('charge', forceManyBody().strength(-100).theta(1.2))
+    .force('link', forceLink(links))
+    .force('x', forceX())
+    .force('y', forceY())
+    .stop()
+
+  const show = (isDone: boolean) => {
+    const positions = Float32Array.from(nodes.flatMap(({ x = 0, y = 0 }) => [x, y]))
+    self.postMessage({ positions, isDone } satisfies LayoutStep, { transfer: [positions.buffer] })
+  }
+  let shown = performance.now()
+  for (let tick = 0; tick < ticks; tick++) {
+    simulation.tick()
+    if (performance.now() - shown < showEvery) continue
+    show(false)
+    shown = performance.now()
+  }
+  show(true)
+}
