@@ -1,5 +1,5 @@
 import { formatDuration, formatter, makeDatetimeStringSimple } from '@/core/dates'
-import { saveOnPhone } from './media/save-on-phone'
+import { saveText } from './save-text'
 
 /** Tables that people open in a spreadsheet. */
 
@@ -53,20 +53,5 @@ export const csvDuration = (from: number, to: number | null | undefined): string
 export const csvStamp = () => makeDatetimeStringSimple(Date.now())
 
 /** Saves a table on the device. */
-export async function saveCsv({ name, header, rows }: Table): Promise<void> {
-  const text = csvText(header, rows)
-  const fileName = `${name}.csv`
-  if (window.phoneShell) {
-    const file = new Blob([text], { type: 'text/csv;charset=utf-8' })
-    return saveOnPhone(window.phoneShell, file, fileName).catch((failure: Error) => {
-      if (failure.message !== 'Share canceled') throw failure
-    })
-  }
-  const link = document.createElement('a')
-  link.href = `data:text/csv;charset=utf-8,${encodeURIComponent(text)}`
-  link.download = fileName
-  link.hidden = true
-  document.body.append(link)
-  link.click()
-  link.remove()
-}
+export const saveCsv = ({ name, header, rows }: Table): Promise<void> =>
+  saveText(csvText(header, rows), 'text/csv', `${name}.csv`)

@@ -20,7 +20,7 @@ export interface SettingsFormOptions<F extends object> {
   /** Whether the form may be sent; otherwise the user has been told. */
   check: () => boolean
   /** Brings the record up to date, since the form is sent whole. */
-  refresh?: () => Promise<Envelope>
+  refresh?: () => Promise<Envelope | void>
   send: (fields: F) => Promise<Envelope>
 }
 

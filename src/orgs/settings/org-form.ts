@@ -1,0 +1,43 @@
+import type { KnownOrg } from '@/core/records/orgs'
+import type { Merge } from '@/shared/composables/record-form'
+import { mergeLists } from '@/shared/merge-lists'
+
+/** What the form holds of an organisation. */
+export interface OrgFields extends Pick<
+  KnownOrg,
+  'org_name' | 'description' | 'public' | 'pre_approve' | 'locations' | 'approve_domains'
+> {
+  invite_only: boolean
+  allow_direct_registration: boolean
+  sso_provider: NonNullable<KnownOrg['sso_provider']> | null
+  sso_auto_join: boolean
+  sso_metadata_uri: string | null
+  agree: boolean | null
+}
+
+export const blankOrgForm = (): OrgFields => ({
+  org_name: null,
+  description: null,
+  public: true,
+  invite_only: false,
+  pre_approve: false,
+  locations: [],
+  approve_domains: null,
+  allow_direct_registration: false,
+  sso_provider: null,
+  sso_auto_join: false,
+  sso_metadata_uri: null,
+  agree: null,
+})
+
+/** The fields as the organisation's record has them; nothing before it has arrived. */
+export function fieldsOf(org: KnownOrg): Partial<OrgFields> | null {
+  if (!org.org_name) return null
+  const known = Object.entries(org).filter(([name, value]) => name in blankOrgForm() && value !== null)
+  return Object.fromEntries(known)
+}
+
+export const mergeOrgLists: Merge<OrgFields> = {
+  locations: (before, mine, theirs) =>
+    mergeLists(before, mine, theirs, (one, other) => one.mloc_uid === other.mloc_uid),
+}
