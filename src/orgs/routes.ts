@@ -2,7 +2,6 @@ import type { RouteRecordRaw } from 'vue-router'
 import { besideList } from '@/lists/beside-list'
 
 const page = besideList(() => import('./OrgsListPanel.vue'))
-const blank = () => import('@/lists/BlankPage.vue')
 
 /** A section of an organisation, which comes up from below. */
 const section = (path: string, name: string, screen: Parameters<typeof page>[2]) =>
