@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { password } from '../sandbox/accounts'
 import { personUid } from '../sandbox/people'
 import type { Sandbox } from '../sandbox/server'
-import { expect, test } from './fixtures'
+import { expect, rootOf, test } from './fixtures'
 
 /** The name of a field that must be filled in ends with an asterisk. */
 const field = (page: Page, name: string) =>
@@ -77,4 +77,126 @@ test('a link that no longer upgrades a guest says so', async ({ page }) => {
   await expect(page.getByRole('heading', { name: 'Invalid Link' })).toBeVisible()
   await page.getByRole('link', { name: 'Continue to Zozi' }).click()
   await expect(field(page, 'Email Address')).toBeVisible()
+})
+
+const wizard = (page: Page) => page.getByTestId('account-wizard')
+
+test('a newcomer registers, confirms the address, joins an organisation and writes to a colleague', async ({
+  page,
+  sandbox,
+}) => {
+  await page.goto('/')
+  await field(page, 'Email Address').fill('nora.lind@harbourside.example')
+  await submit(page)
+  await page.getByRole('button', { name: 'Register' }).click()
+  await expect(field(page, 'Work Email')).toHaveValue('nora.lind@harbourside.example')
+  await field(page, 'First Name').fill('nora')
+  await field(page, 'Last Name').fill('Lind')
+  await field(page, 'Password').fill('too short')
+  await page.getByText('I agree').click()
+
+  // A window of another width draws the page anew.
+  await page.setViewportSize({ width: 500, height: 800 })
+  await expect(page.locator('.layout__mobile')).toBeVisible()
+  await expect(field(page, 'Last Name')).toHaveValue('Lind')
+  await page.setViewportSize({ width: 1280, height: 800 })
+  await submit(page)
+  await expect(page.getByText('minimum length is 10')).toBeVisible()
+  await field(page, 'Password').fill('long enough')
+  await submit(page)
+
+  await expect(wizard(page)).toContainText('nora.lind@harbourside.example')
+  await page.keyboard.press('Escape')
+  // The link opens in a tab of its own; the set-up goes on by itself.
+  const mail = await page.context().newPage()
+  await mail.goto(`/confirm-email/${mailed(sandbox, 'confirm')}`)
+  await expect(mail.getByText('Your email address is confirmed.')).toBeVisible()
+  await mail.close()
+
+  await expect(wizard(page)).toContainText('Please complete your registration')
+  await expect(field(page, 'First Name')).toHaveValue('Nora')
+  await wizard(page).getByRole('button', { name: 'Administrative Staff' }).click()
+  await submit(page)
+
+  await expect(wizard(page)).toContainText('Join your organisation')
+  await wizard(page)
+    .getByRole('button', { name: /^Harbourside/ })
+    .click()
+  await page.getByTestId('action:join').click()
+  await expect(wizard(page)).toHaveCount(0)
+
+  await page.goto('/messages')
+  await page.getByTestId('action:new-message').first().click()
+  await expect(page.getByRole('dialog')).toBeVisible()
+})
+
+test('an organisation that refuses says so, and whoever works elsewhere can close the set-up', async ({
+  openAs,
+  sandbox,
+}) => {
+  const page = await openAs('zainab', '/messages')
+  await expect(wizard(page)).toContainText('Please add your AHPRA number')
+  await page.keyboard.press('Escape')
+  await field(page, 'AHPRA number').fill('MED 000 177')
+  sandbox.faults.rule({ name: 'update-profile', error: 'Not today.', times: 1 })
+  await submit(page)
+  await expect(page.getByText('Not today.')).toBeVisible()
+  await submit(page)
+  await expect(wizard(page)).toHaveCount(0)
+  expect(sandbox.world.accounts.get(personUid('zainab'))?.own.license_number).toBe('MED000177')
+
+  const root = await rootOf(page)
+  await root.evaluate((store) =>
+    store.trigger('awiz-open', { slideName: 'ChooseOrg', storeUpdates: { forceCloseBtn: 'always' } }),
+  )
+  await wizard(page)
+    .getByRole('button', { name: /^Bayview/ })
+    .click()
+  sandbox.faults.rule({ name: 'org-change-level', error: 'Members join by invitation', times: 1 })
+  await page.getByTestId('action:join').click()
+  await expect(page.getByText('Members join by invitation')).toBeVisible()
+  await wizard(page).getByRole('button', { name: 'Close' }).click()
+  await expect(wizard(page)).toHaveCount(0)
+  await expect(page).toHaveURL('/messages')
+})
+
+test.describe('on a phone', () => {
+  test.use({ viewport: { width: 390, height: 844 } })
+
+  test('creates an organisation with its first teams, none of them twice', async ({ openAs, sandbox }) => {
+    const page = await openAs('amelia', '/messages')
+    const root = await rootOf(page)
+    await root.evaluate((store) => store.trigger('awiz-open', { slideName: 'ChooseOrg' }))
+    await wizard(page).getByRole('button', { name: 'Create' }).click()
+    await wizard(page).getByText('I am authorised').click()
+    await page.getByTestId('action:next').click()
+    await field(page, 'Organisatio\u200bn Name').fill('Hillcrest Rehabilitation')
+    await field(page, 'Description').fill('After stroke and surgery')
+    await expect(page.getByTestId('action:next')).toBeDisabled()
+    await page.getByRole('combobox', { name: 'Medical Location' }).click()
+    await page.keyboard.type('dialysis')
+    await page.getByRole('option').first().click()
+    await page.getByTestId('action:next').click()
+    await wizard(page).getByText('Invite Only').click()
+    await submit(page)
+
+    await expect(wizard(page)).toContainText('Create Teams')
+    await wizard(page).getByRole('checkbox', { name: 'Create Admin Team' }).uncheck()
+    sandbox.onRequest = (name, data) => {
+      if (name === 'team-create' && (data as { name: string }).name === 'Clinicians')
+        sandbox.faults.rule({ name: 'team-create', error: 'Not now.', times: 1 })
+    }
+    await submit(page)
+    await expect(page.getByText('Not now.')).toBeVisible()
+    sandbox.onRequest = undefined
+    sandbox.faults.clear()
+    await submit(page)
+    await expect(wizard(page)).toHaveCount(0)
+    const org = [...sandbox.world.orgs.values()].find(({ record }) =>
+      record.org_name?.startsWith('Hillcrest'),
+    )
+    const teams = [...sandbox.world.teams.values()].filter(({ org_uid }) => org_uid === org?.org_uid)
+    expect(org?.record.invite_only).toBe(true)
+    expect(teams.map(({ name }) => name).sort()).toEqual(['Clinicians', 'General Chat'])
+  })
 })

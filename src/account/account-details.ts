@@ -46,6 +46,33 @@ const labelOf = (work: ChosenWork | null) => work?.label?.toLowerCase() ?? ''
 export const isDoctor = ({ profession }: AccountDetails): boolean =>
   ['medical practitioner', 'medical doctor'].includes(labelOf(profession))
 
+const fieldStates = (form: AccountDetails, hasSpecialty: boolean, isChecked = false) => {
+  const { code, number } = form.mobile_phone_obj
+  const isLicensed = !!form.profession?.license_required
+  const state = (value: unknown, rules: Record<string, boolean>) =>
+    fieldState(isChecked ? (value ?? '') : value, rules)
+  const filled = (value: string | null | undefined, isNeeded = true) =>
+    state(value ?? null, { required: !isNeeded || isFilled(value) })
+  return {
+    first_name: filled(form.first_name),
+    last_name: filled(form.last_name),
+    country: filled(form.country),
+    profession: filled(form.profession?.label),
+    specialty: filled(form.specialty?.label, hasSpecialty),
+    phoneCountry: state(code, { required: !number?.trim() || !phone(number) || !!code }),
+    phoneNumber: state(number, { phone: phone(number) }),
+    post_code: filled(form.post_code, isLicensed),
+    license_number: filled(form.license_number, isLicensed),
+  }
+}
+
+const hasWrong = (fields: ReturnType<typeof fieldStates>) =>
+  Object.values(fields).some((field) => field.$invalid)
+
+/** Whether nothing is missing that the set-up of an account asks for. */
+export const areDetailsComplete = (details: AccountDetails): boolean =>
+  !hasWrong(fieldStates(details, isDoctor(details)))
+
 /**
  * The rules of `AccountDetailFields`. Which professions need a specialty differs from form to form.
  * Until `check` is called, what nobody has filled in yet is only hinted at.
@@ -55,26 +82,8 @@ export function useDetailRules(form: AccountDetails, needsSpecialty: () => boole
   const isChecked = ref(false)
   const needsLicence = computed(() => !!form.profession?.license_required)
   const hasSpecialty = computed(() => !!form.profession?.label && needsSpecialty())
-
-  const fields = computed(() => {
-    const { code, number } = form.mobile_phone_obj
-    const state = (value: unknown, rules: Record<string, boolean>) =>
-      fieldState(isChecked.value ? (value ?? '') : value, rules)
-    const filled = (value: string | null | undefined, isNeeded = true) =>
-      state(value ?? null, { required: !isNeeded || isFilled(value) })
-    return {
-      first_name: filled(form.first_name),
-      last_name: filled(form.last_name),
-      country: filled(form.country),
-      profession: filled(form.profession?.label),
-      specialty: filled(form.specialty?.label, hasSpecialty.value),
-      phoneCountry: state(code, { required: !number?.trim() || !phone(number) || !!code }),
-      phoneNumber: state(number, { phone: phone(number) }),
-      post_code: filled(form.post_code, needsLicence.value),
-      license_number: filled(form.license_number, needsLicence.value),
-    }
-  })
-  const $invalid = computed(() => Object.values(fields.value).some((field) => field.$invalid))
+  const fields = computed(() => fieldStates(form, hasSpecialty.value, isChecked.value))
+  const $invalid = computed(() => hasWrong(fields.value))
 
   /** Whether the form may be sent; otherwise the user is told. */
   function check(): boolean {

@@ -1,6 +1,7 @@
 import type { ComponentPublicInstance } from 'vue'
 import { markRaw } from 'vue'
 import type { OnlineStatus } from './records/people'
+import type { WizardOpening } from '@/account/wizard/wizard-opening'
 import { rootMixin } from './root-mixin'
 
 /** Every event of the bus with its payload. */
@@ -43,7 +44,7 @@ export interface BusEvents {
   /** The user's own status. */
   myOnlineStatusChange: OnlineStatus
   /** Opens the set-up of the account on one of its slides. */
-  'awiz-open': { slideName: string; storeUpdates?: Record<string, unknown> }
+  'awiz-open': WizardOpening
   /** The id of the list panel to unfold. */
   'open-collapsible-panel': string
   /** The room for two-pane screens changes; the milliseconds until it has. */

@@ -1,0 +1,42 @@
+import { computed } from 'vue'
+import type { MainRoot } from '@/core/root'
+import { lostReply } from '@/core/socket/messages'
+import { useSubmit } from '@/shared/composables/submit'
+import type { Wizard } from './wizard'
+
+/** Asks the chosen organisations to take the user in, which ends the set-up. */
+export function useJoining(root: MainRoot, { store, close }: Wizard) {
+  const { sending, submit } = useSubmit()
+
+  const isOwn = (uid: string) =>
+    root.myOrgs.some(({ org_uid, level }) => org_uid === uid && level !== 'FOLLOWER' && level !== 'REMOVED')
+  /** The organisation whose link or sign-in has brought the user here. */
+  const directOrgUid = computed(() => {
+    const { directOrgUid: uid, directValid } = root.userAttr.regoInitData ?? {}
+    return directValid ? uid : undefined
+  })
+
+  /** What is still to be asked for: some may have said yes before another one refused. */
+  const wanted = computed(() => store.selectedOrgs.filter((uid) => !isOwn(uid)))
+
+  /** Gives false when the user has to choose anew. */
+  async function join(): Promise<boolean> {
+    const uids = wanted.value
+    const isDirect = !!directOrgUid.value && uids.includes(directOrgUid.value)
+    if (uids.length) {
+      const reply = await submit(async () => {
+        const answer = await root.orgRequestJoin(uids, isDirect ? 'direct-registration' : 'registration')
+        // Who is refused must be able to go on without an organisation.
+        if (answer.error !== lostReply().error) store.forceRequiredWizard = false
+        return answer
+      })
+      if (!reply) return false
+    }
+    store.forceRequiredWizard = false
+    void root.userAttrRemove('regoInitData')
+    close()
+    return true
+  }
+
+  return { sending, directOrgUid, wanted, join }
+}
