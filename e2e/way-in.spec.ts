@@ -170,7 +170,7 @@ test.describe('on a phone', () => {
     await wizard(page).getByRole('button', { name: 'Create' }).click()
     await wizard(page).getByText('I am authorised').click()
     await page.getByTestId('action:next').click()
-    await field(page, 'Organisatio\u200bn Name').fill('Hillcrest Rehabilitation')
+    await page.getByTestId('input:org_name').fill('Hillcrest Rehabilitation')
     await field(page, 'Description').fill('After stroke and surgery')
     await expect(page.getByTestId('action:next')).toBeDisabled()
     await page.getByRole('combobox', { name: 'Medical Location' }).click()
