@@ -43,6 +43,11 @@ export interface PhoneShell {
     ready(): Promise<unknown>
   }
   files: PhoneFiles
+  /**
+   * Opens somebody else's page over the app: a white bar to close it, no address, no zoom, and the phone's own
+   * back button does nothing. `onExit` is called however it closes.
+   */
+  openBrowser(url: string, onExit: () => void): { close(): void }
   /** Hands a file to another app; fails with "Share canceled" when none is chosen. */
   share(file: { title: string; url: string }): Promise<void>
   /** Keeps the sound of a video call going while the app is in the background. */

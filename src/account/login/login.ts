@@ -1,11 +1,12 @@
 import { computed, nextTick, reactive, watch } from 'vue'
-import { helpSite, supportEmail } from '@/core/deployment'
+import { appOrigin, helpSite, supportEmail } from '@/core/deployment'
 import type { MainRoot } from '@/core/root'
 import type { SignInReply } from '@/core/store/sign-in'
 import { setValueIf } from '@/shared/composables/form'
 import type { ToastHandle } from '@/shared/toaster'
 import { signInMeta } from '@/shared/sign-in-meta'
 import { emptyForm, fieldStates } from './login-form'
+import { nativeSsoLogin } from './native-sso'
 
 export type LoginField = 'email' | 'password'
 
@@ -76,7 +77,8 @@ export function useLogin(root: MainRoot, focus: (field: LoginField) => void) {
   /** Where the provider of single sign-on takes over, the page is left behind. */
   async function leaveFor(ssoLink: string) {
     await pause(500)
-    window.location.assign(ssoLink)
+    if (root.buildInfo.appType === 'app') void nativeSsoLogin(root, new URL(ssoLink, appOrigin).pathname)
+    else window.location.assign(ssoLink)
     await pause(2000)
     login.authType = null
   }

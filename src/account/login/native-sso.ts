@@ -1,0 +1,77 @@
+import { v4 as uuid } from 'uuid'
+import { useFetchByAppType } from '@/core/fetch-by-app-type'
+import { jsonHeaders } from '@/core/http'
+import type { MainRoot } from '@/core/root'
+
+/** How a sign-in at a provider went, as the server tells the phone app. */
+interface SsoCheck {
+  event: 'SSO_LOGIN_IN_PROGRESS' | 'SSO_LOGIN_SUCCESS' | 'SSO_LOGIN_FAILURE'
+  type?: 'saml' | 'oidc'
+  error?: string
+  org_uid?: string
+  samlResponse?: string
+  oidc?: string
+  code?: string
+}
+
+const pollPause = 1000
+/** What is reported earlier belongs to the provider's page that is only opening. */
+const earliestFailure = 5000
+const mostLostAnswers = 10
+
+/** Nothing when no answer came. */
+export async function fetchSsoCheck({ config }: MainRoot, channel: string): Promise<SsoCheck | undefined> {
+  const url = `${config.actualHost}/api/sso/check?channel=${channel}`
+  const { status, data } = await useFetchByAppType(config)<SsoCheck & { data?: Partial<SsoCheck> }>(url, {
+    headers: jsonHeaders,
+  })
+  return status === 200 ? { ...data, ...data.data } : undefined
+}
+
+function signInWith(root: MainRoot, { type, org_uid, samlResponse, oidc, code }: SsoCheck) {
+  if (type === 'saml') return root.loginUserSSO({ org_uid, SAMLResponse: samlResponse })
+  if (type === 'oidc') return root.loginUserOIDC({ oidc, code })
+}
+
+/**
+ * Signs in at a provider from the phone app: its page opens in a browser inside the app, and the server is asked
+ * how it went until that browser is closed.
+ */
+export async function nativeSsoLogin(root: MainRoot, path: string): Promise<void> {
+  const channel = uuid()
+  const begun = Date.now()
+  let isOpen = true
+  const browser = window.phoneShell?.openBrowser(
+    `${root.config.actualHost}${path}?channel=${channel}`,
+    () => {
+      isOpen = false
+    },
+  )
+  if (!browser) return
+
+  function fail(text = 'Login with SSO failed.') {
+    root.$toaster.error(text)
+    setTimeout(browser!.close, pollPause)
+  }
+
+  let lostAnswers = 0
+  while (isOpen) {
+    await new Promise((resolve) => setTimeout(resolve, pollPause))
+    const check = isOpen ? await fetchSsoCheck(root, channel) : undefined
+    if (!isOpen) return
+    if (!check) {
+      if (++lostAnswers >= mostLostAnswers) return fail()
+      continue
+    }
+    lostAnswers = 0
+    if (check.event === 'SSO_LOGIN_SUCCESS') {
+      root.loading('login', true)
+      const reply = await signInWith(root, check)
+      root.loading('login', false)
+      // An identity without an account gets one on the sign-in page.
+      if (reply && (!reply.error || reply.error_code === 'NO_ACCOUNT_CONNECTION')) return browser.close()
+      return fail(reply?.error)
+    }
+    if (check.event === 'SSO_LOGIN_FAILURE' && Date.now() - begun >= earliestFailure) return fail(check.error)
+  }
+}
