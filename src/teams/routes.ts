@@ -3,8 +3,6 @@ import { besideList } from '@/lists/beside-list'
 
 const page = besideList(() => import('./TeamsListPanel.vue'))
 const index = () => import('./TeamIndexPage.vue')
-/** Stands for a screen that is not there yet. */
-const blank = () => import('@/lists/BlankPage.vue')
 
 /** A section of a team, which comes up from below. */
 const section = (path: string, name: string, screen: Parameters<typeof page>[2]) =>
@@ -25,7 +23,11 @@ export const teamsRoutes: RouteRecordRaw[] = [
   section('/cases', 'Team-Cases', () => import('./TeamCasesPage.vue')),
   page('/teams/:team_uid/case/:case_id', 'Team-Case', () => import('@/cases/TeamCaseThread.vue')),
   page('/teams/:team_uid/case/:case_id/files', 'Team-Case-Files', () => import('@/cases/CaseFiles.vue')),
-  page('/teams/:team_uid/patient/:patient_uid', 'Team-Shared-Patient', blank),
+  page(
+    '/teams/:team_uid/patient/:patient_uid',
+    'Team-Shared-Patient',
+    () => import('./TeamSharedPatientPage.vue'),
+  ),
   section('/preferences', 'Team-Preferences', () => import('./preferences/TeamPreferencesPage.vue')),
   section('/settings/:tab?', 'Team-Settings', () => import('./settings/TeamSettingsPage.vue')),
   page('/teams/:team_uid/avatar', 'Team-Avatar', () => import('./TeamAvatarPage.vue')),
