@@ -7,9 +7,6 @@ import { threadToolsKey } from '../tools/message-actions'
 import type { KeyedLine } from './display-lines'
 import type { VisibleMessage } from './visible-messages'
 
-/** Milliseconds in which loaded messages are drawn, also on a slow phone. */
-const drawingTime = 1000
-
 /** Leads to the message that the address names. Gives its id until it is there. */
 export function useAddressedMessage(
   thread: Thread,
@@ -38,20 +35,15 @@ export function useAddressedMessage(
     thread.load(msg_id)
   }
 
-  /** The server has answered, and what it gave has been drawn, without the message. */
   watch(
     () => thread.isSynced && msgIdFromHash.value,
     (awaited) => {
-      if (!awaited) return
-      highlighting = setTimeout(() => {
-        if (msgIdFromHash.value !== awaited || isVisible(awaited)) return
-        msgIdFromHash.value = undefined
-        root.$toaster.warn('This message is not available', { keepAlive: true })
-        thread.load()
-        void router.replace({ path })
-      }, drawingTime)
+      if (!awaited || thread.messages.some(({ msg_id }) => msg_id === awaited)) return
+      msgIdFromHash.value = undefined
+      root.$toaster.warn('This message is not available', { keepAlive: true })
+      thread.load()
+      void router.replace({ path })
     },
-    { flush: 'post' },
   )
 
   readHash()
