@@ -1,0 +1,116 @@
+import { personUid } from '../sandbox/people'
+import { uidOf } from '../sandbox/uid'
+import { expect, test } from './fixtures'
+
+const orgPath = (name: string) => `/orgs/${uidOf(`org:${name}`)}`
+const teamPath = (name: string) => `/teams/${uidOf(`team:${name}`)}`
+
+test('an organisation is joined by request; its only admin cannot step down before another one is there', async ({
+  openAs,
+  sandbox,
+}) => {
+  const southside = `${orgPath('southside')}`
+  const tom = await openAs('tom', southside)
+  await tom.getByTestId('action:join-org').click()
+  await expect(tom.getByTestId('action:cancel-join')).toBeVisible()
+
+  const admin = sandbox.world.orgs
+    .get(uidOf('org:southside'))!
+    .members.find(({ level }) => level === 'ADMIN')!
+  const { first_name } = sandbox.world.people.get(admin.user_uid)!
+  const page = await openAs(first_name.toLowerCase(), `${southside}/people`)
+  const row = (name: string) => page.locator('.member-row').filter({ hasText: name })
+  await expect(page.locator('.member-row').first()).toContainText('Tom Aldridge')
+
+  sandbox.faults.rule({ name: 'org-change-level', error: 'The registry is closed', times: 1 })
+  await row('Tom').getByTestId('action:accept-request').click()
+  await expect(page.getByText('The registry is closed')).toBeVisible()
+  await row('Tom').getByTestId('action:accept-request').click()
+  await expect(row('Tom').getByTestId('action:change-role:member')).toHaveAttribute('aria-pressed', 'true')
+  await expect(tom.getByTestId('goto:org-teams')).toBeVisible()
+
+  await row(first_name).getByTestId('action:change-role:member').click()
+  await expect(page.getByText('Please add another Admin')).toBeVisible()
+  await page.getByRole('button', { name: 'OK' }).click()
+  await row('Tom').getByTestId('action:change-role:admin').click()
+  await page.getByRole('button', { name: 'Yes' }).click()
+  await expect(tom.getByTestId('goto:org-settings')).toBeVisible()
+
+  // Who no longer runs the organisation has nothing to press there.
+  await row(first_name).getByTestId('action:change-role:member').click()
+  await page.getByRole('button', { name: 'Yes' }).click()
+  await expect(row(first_name)).toContainText('MEMBER')
+  await expect(page.getByTestId('action:remove-member')).toHaveCount(0)
+})
+
+test('somebody is invited, invited no longer, and others are found among forty', async ({ openAs }) => {
+  const page = await openAs('amelia', `${orgPath('harbourside')}/people`)
+  const rows = page.locator('.member-row')
+  await expect(rows).toHaveCount(20)
+  await page.getByTestId('action:next').first().click()
+  await expect(page.getByText('2 of 3').first()).toBeVisible()
+  await page.getByPlaceholder('Filter Members').fill('mateo alv')
+  await expect(rows).toHaveCount(1)
+  await expect(rows).toContainText('Mateo Álvarez')
+  await page.getByPlaceholder('Filter Members').fill('')
+
+  await page.getByTestId('org-people').getByTestId('action:invite-users').click()
+  const picker = page.getByTestId('user-picker')
+  await picker.getByPlaceholder('Find by Name').fill('yuki')
+  await picker.getByTestId(/^action:user-item\|.*Yuki/).click()
+  await picker.getByTestId('action:submit').click()
+  await page.getByTestId('choose:PENDING').click()
+  const yuki = rows.filter({ hasText: 'Yuki' })
+  await yuki.getByTestId('action:uninvite').click()
+  await page.getByRole('button', { name: 'Yes' }).click()
+  await expect(yuki).toHaveCount(0)
+})
+
+test('a team is deleted and restored; one that nobody leads gets an admin', async ({ openAs }) => {
+  const page = await openAs('amelia', `${orgPath('harbourside')}/teams`)
+  const rows = page.getByTestId(/^action:team-item\|/)
+  const pharmacy = page.locator('.picker-row').filter({ hasText: 'Pharmacy' })
+  await pharmacy.getByTestId('action:remove-team').click()
+  await page.getByTestId('input:delete-entity').fill('Pharmacy')
+  await page.getByTestId('action:delete').click()
+  await expect(pharmacy).toHaveCount(0)
+
+  await page.getByTestId('choose:DELETED').click()
+  await expect(rows).toHaveCount(2)
+  await pharmacy.getByTestId('action:restore-team').click()
+  await expect(pharmacy).toHaveCount(0)
+
+  await page.getByTestId('choose:NO_ADMIN').click()
+  await page.getByTestId('action:become-admin').click()
+  await expect(page.getByText('No Admin')).toHaveCount(0)
+  await expect(page.getByTestId('org-teams')).toContainText('Falls Prevention')
+})
+
+test.describe('on a phone', () => {
+  test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true })
+
+  test('an admin opens an organisation from the list, and lets somebody into a team', async ({
+    openAs,
+    sandbox,
+  }) => {
+    const page = await openAs('amelia', '/orgs')
+    await page.getByRole('link', { name: 'Harbourside' }).click()
+    await page.getByTestId('action:tab:PEOPLE').click()
+    await expect(page.locator('.member-row').first()).toContainText('Ada Whitfield')
+
+    const team_uid = uidOf('team:icu-outreach')
+    await sandbox.faults.act({
+      as: personUid('mei'),
+      requests: [['team-change-level', { team_uid, level: 'PENDING_REQUEST' }]],
+    })
+    await page.goto(`${teamPath('icu-outreach')}/people`)
+    const mei = page.locator('.member-row').filter({ hasText: 'Mei' })
+    await mei.getByTestId('action:accept-request').click()
+    await expect(mei.getByTestId('action:remove-member')).toBeVisible()
+    const overhang = await page.evaluate(() => {
+      const { scrollWidth, clientWidth } = document.documentElement
+      return scrollWidth - clientWidth
+    })
+    expect(overhang).toBe(0)
+  })
+})
