@@ -45,7 +45,12 @@ export function requestLeaveOrg(root: MainRoot, org: KnownOrg): void {
   const [admin, ...otherAdmins] = adminsOf(org)
   if (admin?.user_uid === root.userObj.user_uid && !otherAdmins.length) {
     const isAlone = colleaguesOf(org).length === 1
-    const hasTeams = org.org_teams.length > 0
+    // Either may be known before the other.
+    const hasTeams = !!(
+      org.org_teams.length ||
+      org.org_teams_active_count ||
+      org.org_teams_without_admin_count
+    )
     if (isAlone && !hasTeams) return askToDelete(root, org)
     return explainStaying(root, isAlone, hasTeams)
   }

@@ -1,0 +1,62 @@
+import { reactive } from 'vue'
+import { expect, it } from 'vitest'
+import { mount } from '@/shared/test-mount'
+import type { LevelFilter, MemberSort } from './members-list'
+import { useMembersList } from './members-list'
+
+const later = Date.now() + 3_600_000
+
+/** Names tell how the people can be reached. */
+const people = [
+  ['off', 'MEMBER', {}],
+  ['gone', 'MEMBER', { deactivated: true }],
+  ['busy', 'ADMIN', { online: true, online_status: { type: 'BUSY' } }],
+  ['Quiet', 'MEMBER', { online: true, pause_notifications_timestamp: later }],
+  ['away', 'ADMIN_INACTIVE', { online: true, online_status: { type: 'AWAY' } }],
+  ['here', 'PENDING_INVITE', { online: true }],
+  ['zoe', 'PENDING_REQUEST', {}],
+] as const
+
+async function open(members = people.map(([user_uid, level]) => ({ user_uid, level: level as string }))) {
+  const store = reactive(
+    people.map(([user_uid, , more]) => ({
+      user_uid,
+      first_name: user_uid as string,
+      last_name: 'Lee',
+      ...more,
+    })),
+  )
+  const shownMembers = reactive({ members })
+  let list!: ReturnType<typeof useMembersList>
+  const Screen = { setup: () => ((list = useMembersList(() => shownMembers.members)), () => null) }
+  mount(Screen, {}, { knownUserStore: store, userObj: {}, userSettings: {}, config: {} })
+  return { list, store, shownMembers }
+}
+
+it.each<[level: LevelFilter, sort: MemberSort, text: string, shown: string]>([
+  [null, 'ALPHABETICAL', '', 'zoe away busy gone here off Quiet'],
+  [null, 'STATUS', '', 'here away busy Quiet off zoe gone'],
+  ['ADMIN', 'ALPHABETICAL', '', 'busy'],
+  ['PENDING', 'ALPHABETICAL', '', 'zoe here'],
+  [null, 'ALPHABETICAL', 'lee qui', 'Quiet'],
+])('shows of level %s, sorted by %s, with "%s": %s', async (level, sort, text, shown) => {
+  const { list } = await open()
+  list.filterLevel.value = level
+  list.sortByOption.value = sort
+  list.filtersConfig.value = { searchText: text }
+  expect(list.shown.value.map(({ user_uid }) => user_uid).join(' ')).toBe(shown)
+})
+
+it('follows names, levels and those who leave', async () => {
+  const { list, store, shownMembers } = await open()
+  const first = () => list.shown.value[0]?.user_uid
+  expect(first()).toBe('zoe')
+  shownMembers.members = shownMembers.members.map((member) =>
+    member.user_uid === 'zoe' ? { ...member, level: 'MEMBER' } : member,
+  )
+  expect(first()).toBe('away')
+  store[0]!.first_name = 'Aaron'
+  expect(first()).toBe('off')
+  shownMembers.members = shownMembers.members.slice(1)
+  expect(first()).toBe('away')
+})
