@@ -47,6 +47,7 @@ async function openPage(initPath: string, { userObj, userAttr, regoComplete = tr
       userAttrAdd,
       userAttrRemove,
       orgGet: async () => ({ data: { allow_direct_registration: true } }),
+      askNotificationPermission: vi.fn(),
       setMetaFavicon: vi.fn(),
       setMetaTitle: vi.fn(),
     },

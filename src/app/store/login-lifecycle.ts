@@ -21,13 +21,9 @@ async function land({ $router, $route, initPath }: MainRoot, target: string) {
   await go({ path, query, hash, force: true })
 }
 
-/** Whoever has just arrived has other things to do. */
-const askAfter = 20_000
-let asking: ReturnType<typeof setTimeout> | undefined
-
 async function handleLoginSuccess(root: MainRoot) {
-  clearTimeout(asking)
-  asking = setTimeout(() => root.askNotificationPermission(), askAfter)
+  // It comes with the page: later it would push away what somebody is about to press.
+  root.askNotificationPermission()
   // Until then the features are those of the last visit, and writing them back would undo newer ones.
   once(root, 'user-obj-ready', () => markNewcomer(root))
 
@@ -76,7 +72,6 @@ async function handleLoginFailure(root: MainRoot, { data }: SignInReply) {
 }
 
 function handleLogoutIntent(root: MainRoot) {
-  clearTimeout(asking)
   root.setMetaFavicon()
   root.setMetaTitle()
   document.title = document.title.replace(/\(\d+\)/g, '').trim()

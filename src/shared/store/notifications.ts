@@ -83,7 +83,9 @@ export const notifications = rootMixin<NotificationsStore>()({
       if (!canAsk || this.config.buildInfo.appType !== 'web') return
       suggest(this, {
         notice: 'PUSH_NOTIFICATION_REQUEST',
-        text: 'Don’t miss a thing, please enable desktop notifications.',
+        text: this.isMobile
+          ? 'Please enable notifications.'
+          : 'Don’t miss a thing, please enable desktop notifications.',
         accept: 'Enable',
         onAccept: () => this.reqestNotificationPermission(),
       })
