@@ -60,9 +60,11 @@ test('a referrer reaches a team, which asks for details, claims the case and clo
 
   // Nobody writes before the team knows what it needs.
   await expect(composer(page)).toBeDisabled()
-  const answers = page.locator('.identifiers-form')
-  for (const field of await answers.locator('input:visible').all())
-    if (!(await field.inputValue())) await field.fill('2428 9141 3')
+  const answers = page.getByTestId('identifiers-form')
+  await answers.getByLabel('day').fill('14')
+  await answers.getByLabel('month').fill('02')
+  await answers.getByLabel('year').fill('1958')
+  await answers.getByLabel('Provider Number').fill('2428914K')
   await answers.getByRole('button', { name: 'Save' }).click()
   await expect(composer(page)).toBeEnabled()
 

@@ -14,6 +14,7 @@ import { startSandbox } from '../sandbox/server'
 import { uidOf } from '../sandbox/uid'
 import type { MainRoot } from '../src/core/root'
 import { measureSlowStarts, measureStarts } from './bench-start'
+import { guestWeight, measureGuestStarts } from './bench-guest'
 import { chromiumArgs, chromiumPath } from './chromium'
 
 const runs = 5
@@ -51,6 +52,11 @@ report('… style sheets', fewest('styles'), 4, 'files')
 report('… list usable after a cold start', medianOf(cold, 'list'), 500)
 report('… list usable after a reload', medianOf(reloaded, 'list'), 250)
 report('… list usable after a cold start, 10 Mbit/s and 80 ms away', medianOf(slow.cold, 'list'), 1500)
+
+const guests = await measureGuestStarts({ site: port, sandbox }, runs)
+report('Guests: scripts and styles of the first load', guestWeight(outDir), 120, 'KB')
+report('… sign-in usable after a cold start, 10 Mbit/s and 80 ms away', median(guests.cold), 1000)
+report('… and after a reload', median(guests.warm), 500)
 
 const amelia = personUid('amelia')
 const tom = personUid('tom')

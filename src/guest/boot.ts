@@ -9,6 +9,7 @@ import { mainAppHostOf } from './main-app-host'
 import type { GuestRoot } from './root'
 import { guestRootMixins } from './root-mixins'
 import { createGuestRouter } from './router'
+import { followVisualViewport } from './visual-viewport'
 
 export async function bootGuestApp(): Promise<void> {
   const config = createConfig()
@@ -16,6 +17,7 @@ export async function bootGuestApp(): Promise<void> {
   await useI18nActions(config).checkRegion()
   if (!localStorageSupport.can) return document.body.append(localStorageSupport.createNotice())
 
+  if (config.buildInfo.iOS === 'iPhone') followVisualViewport()
   const router = createGuestRouter(async () => {
     const inside = await import('./inside')
     for (const [name, component] of Object.entries(inside.globalComponents))

@@ -1,3 +1,4 @@
+import { urlFromStr } from '@/core/guest-hosts'
 import type { CaseForm } from '@/core/protocol/cases'
 import { isLostReply } from '@/core/socket/messages'
 import type { GuestRoot } from '../root'
@@ -6,7 +7,7 @@ import type { GuestRoot } from '../root'
 export function caseOrigin(): string {
   if (window.self === window.top) return window.location.origin
   const { ancestorOrigins } = window.location
-  return ancestorOrigins?.[ancestorOrigins.length - 1] ?? URL.parse(document.referrer)?.origin ?? ''
+  return ancestorOrigins?.[ancestorOrigins.length - 1] ?? urlFromStr(document.referrer).origin ?? ''
 }
 
 const pause = 1000

@@ -1,0 +1,18 @@
+/** The keyboard of an iPhone covers the page without making it smaller: the styles read what is left to see. */
+export function followVisualViewport(): void {
+  const viewport = window.visualViewport
+  if (!viewport) return
+  const { style } = document.documentElement
+  const write = () => {
+    style.setProperty('--js-vvHeight', `${viewport.height}px`)
+    style.setProperty('--js-vvOffsetTop', `${viewport.offsetTop}px`)
+  }
+  let frame = 0
+  const follow = () => {
+    cancelAnimationFrame(frame)
+    frame = requestAnimationFrame(write)
+  }
+  write()
+  viewport.addEventListener('resize', follow)
+  viewport.addEventListener('scroll', follow)
+}
