@@ -125,9 +125,12 @@ test('a newcomer registers, confirms the address, joins an organisation and writ
   await page.getByTestId('action:join').click()
   await expect(wizard(page)).toHaveCount(0)
 
-  await page.goto('/messages')
-  await page.getByTestId('action:new-message').first().click()
-  await expect(page.getByRole('dialog')).toBeVisible()
+  await page.getByRole('button', { name: 'New Message' }).first().click()
+  const picker = page.getByTestId('user-picker')
+  await picker.getByPlaceholder('Find by Name').fill('Tom Aldridge')
+  await picker.getByTestId('action:user-item|Tom Aldridge').click()
+  await picker.getByTestId('action:submit').click()
+  await expect(page).toHaveURL(/messages\/.{36}$/)
 })
 
 test('an organisation that refuses says so, and whoever works elsewhere can close the set-up', async ({
