@@ -36,7 +36,8 @@ export function useSettingsForm<F extends object>(options: SettingsFormOptions<F
   const restored = draft.restore()
   Object.assign(form, restored)
 
-  const isDirty = computed(() => !!read && record.isDirty.value)
+  /** A record that is gone takes no changes. */
+  const isDirty = computed(() => !!read?.() && record.isDirty.value)
 
   /** Sends the form; what the server refuses stays as it is written. */
   const store = () =>
