@@ -21,11 +21,36 @@ export const accountRoutes: RouteRecordRaw[] = [
     component: () => import('./settings/UserSettings.vue'),
     meta: { transition: 'up' },
   },
-  { ...blankPage('/account/profile', 'Account-Profile'), meta: { transition: 'up' } },
-  blankPage('/account/details', 'Account-Profile-Edit'),
-  blankPage('/account/avatar', 'Account-Profile-Avatar'),
-  blankPage('/account/locations', 'Account-Locations'),
-  blankPage('/account/email', 'Account-Email'),
-  blankPage('/account/password', 'Account-password'),
+  {
+    path: '/account/profile',
+    name: 'Account-Profile',
+    component: () => import('./profile/ProfilePage.vue'),
+    meta: { transition: 'up' },
+  },
+  {
+    path: '/account/details',
+    name: 'Account-Profile-Edit',
+    component: () => import('./profile/ProfileEdit.vue'),
+  },
+  {
+    path: '/account/avatar',
+    name: 'Account-Profile-Avatar',
+    component: () => import('./profile/ProfileImage.vue'),
+  },
+  {
+    path: '/account/locations',
+    name: 'Account-Locations',
+    component: () => import('./profile/ProfileLocationsEdit.vue'),
+  },
+  {
+    path: '/account/email',
+    name: 'Account-Email',
+    component: () => import('./profile/ProfileEmailEdit.vue'),
+  },
+  {
+    path: '/account/password',
+    name: 'Account-password',
+    component: () => import('./profile/ProfilePasswordEdit.vue'),
+  },
   blankPage('/account/integrations', 'Account-Integrations'),
 ]

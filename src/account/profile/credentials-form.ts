@@ -1,0 +1,50 @@
+import { computed, reactive } from 'vue'
+import type { Envelope } from '@/core/protocol/envelope'
+import { useRoot } from '@/core/root'
+import type { FieldState } from '@/shared/composables/form'
+import { passesRules } from '@/shared/composables/form'
+import { useSubmit } from '@/shared/composables/submit'
+import { useOwnForm } from './own-form'
+
+type Credentials<Field extends string> = Record<Field, string | null>
+
+/** Changes what one signs in with, on the strength of the current password. It is emptied when that is done. */
+export function useCredentialsForm<Field extends string>(
+  key: string,
+  names: Field[],
+  {
+    rules,
+    isDirty,
+    send,
+  }: {
+    rules: (form: Credentials<Field>) => Record<Field, FieldState>
+    /** A password that proves who one is, is no change. */
+    isDirty: (form: Credentials<Field>) => boolean
+    send: (form: Record<Field, string>) => Promise<Envelope>
+  },
+) {
+  const root = useRoot()
+  const { sending, failed, errors, submit } = useSubmit(key)
+
+  const blank = () => Object.fromEntries(names.map((name) => [name, null])) as Credentials<Field>
+  const form = reactive(blank()) as Credentials<Field>
+  const fields = computed(() => rules(form))
+
+  function reset() {
+    Object.assign(form, blank())
+    errors.value = {}
+  }
+
+  async function save(): Promise<boolean> {
+    const $invalid = Object.values<FieldState>(fields.value).some((field) => field.$invalid)
+    if (!passesRules(root, { $invalid }, form, names)) return false
+    const reply = await submit(() => send({ ...form } as Record<Field, string>))
+    if (!reply) return false
+    if (reply.message) root.$toaster.success(reply.message, { keepAlive: true })
+    reset()
+    return true
+  }
+
+  const submitForm = useOwnForm({ isDirty: computed(() => isDirty(form)), save, reset })
+  return { form, fields, errors, sending, failed, save: submitForm }
+}
