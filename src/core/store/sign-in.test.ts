@@ -196,7 +196,7 @@ describe('signing out', () => {
     const leaving = root.userLogout('menu')
     await vi.advanceTimersByTimeAsync(2999)
     expect(root.userObj.token).toBe(amelia.token)
-    await vi.advanceTimersByTimeAsync(1)
+    await vi.advanceTimersByTimeAsync(2)
     await leaving
     expect(root.userObj).toEqual({})
     expect(stored()).toBe(null)

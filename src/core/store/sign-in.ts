@@ -267,6 +267,8 @@ export const signIn = rootMixin<AccessStore>()({
         useEventTracer().trace('userLogout', { reason })
         const patience = new Promise((resolve) => setTimeout(resolve, logoutPatience))
         if (this.wsConnected) await Promise.race([this.wsApi('logout', token), patience])
+        // Answers that came together with this one are stored first, and then forgotten with the rest.
+        await new Promise((resolve) => setTimeout(resolve))
       }
       // When the server closes the socket, the page signs out by itself; the next user may be signed in by now.
       if (this.userObj.token === token) await this.postUserLogout(reason)
