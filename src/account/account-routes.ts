@@ -1,13 +1,16 @@
 import type { RouteRecordRaw } from 'vue-router'
+import { besideList } from '@/lists/beside-list'
 import { blankPage } from '@/lists/blank-view'
+
+const besideContacts = besideList(() => import('./contacts/ContactList.vue'))
 
 /** The account, contacts and search pages. */
 export const accountRoutes: RouteRecordRaw[] = [
-  blankPage('/contacts', 'Contacts-Legacy'),
+  besideContacts('/contacts', 'Contacts-Legacy', () => import('@/lists/BlankPage.vue')),
   // The guards lead from these two to the profile that is meant.
   blankPage('/contacts/:contact_uid'),
   blankPage('/profile'),
-  blankPage('/profile/:user_uid', 'Profile-View'),
+  besideContacts('/profile/:user_uid', 'Profile-View', () => import('./contacts/ProfileView.vue')),
   {
     path: '/search',
     name: 'Search-View',

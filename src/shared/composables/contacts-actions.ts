@@ -5,7 +5,7 @@ import { useRoot } from '@/core/root'
 type Person = Pick<KnownUser, 'user_uid'>
 
 /** What is done with a contact or a group of contacts. `panItemKey` names the row whose actions are open. */
-export function useContactsActions(panItemKey?: Ref<string | null>) {
+export function useContactsActions(panItemKey?: Ref<string | number | null | undefined>) {
   const root = useRoot()
 
   const closeRow = () => {

@@ -1,4 +1,4 @@
-import { computed, getCurrentInstance, shallowRef, watch } from 'vue'
+import { computed, getCurrentInstance, ref, shallowRef, watch } from 'vue'
 import type { ContactProfile } from '@/core/protocol/people'
 import { useRoot } from '@/core/root'
 import { useLatestRequest } from './latest-request'
@@ -12,6 +12,8 @@ export function useExtendedUserObj(userUid: () => string) {
   const self = getCurrentInstance()!.proxy!
   const { run } = useLatestRequest()
 
+  /** There is nothing but the known record. */
+  const isFailed = ref(false)
   const fetched = shallowRef<{ uid: string; profile: ContactProfile }>()
   const userObjRaw = computed(() => root.knownUser(userUid()))
 
@@ -25,10 +27,11 @@ export function useExtendedUserObj(userUid: () => string) {
     const uid = userUid()
     const reply = await run(() => root.getContact(uid), fetchDelay)
     if (reply?.data) fetched.value = { uid, profile: reply.data }
+    if (reply) isFailed.value = fetched.value?.uid !== uid
   }
 
   watch(userObjRaw, getExtendedUserObj, { immediate: true, deep: true })
   root.when(self, 'connected', getExtendedUserObj)
 
-  return { userObjRaw, extendedUserObj, getExtendedUserObj }
+  return { userObjRaw, extendedUserObj, getExtendedUserObj, isFailed }
 }
