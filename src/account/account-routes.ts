@@ -55,5 +55,9 @@ export const accountRoutes: RouteRecordRaw[] = [
     name: 'Account-password',
     component: () => import('./profile/ProfilePasswordEdit.vue'),
   },
-  blankPage('/account/integrations', 'Account-Integrations'),
+  {
+    path: '/account/integrations',
+    name: 'Account-Integrations',
+    component: () => import('./integrations/ProfileIntegrations.vue'),
+  },
 ]

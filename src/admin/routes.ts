@@ -17,7 +17,7 @@ export const adminRoutes = [
     'ADMIN,DEV,SALES',
     () => import('./exports/AdminBillingSupport.vue'),
   ),
-  page('/integrations', '-Integrations', 'ADMIN,DEV', () => import('@/lists/BlankPage.vue')),
+  page('/integrations', '-Integrations', 'ADMIN,DEV', () => import('./AdminIntegrations.vue')),
   page(
     '/miscellaneous',
     '-Miscellaneous',

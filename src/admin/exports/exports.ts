@@ -1,4 +1,5 @@
 import type {
+  AdminIntegration,
   BillingRow,
   CaseActivityRow,
   GuestCaseRow,
@@ -181,5 +182,17 @@ export const orgCountsTable = (rows: OrgCountsRow[], startDate: number, endDate:
     row.total_referrer_outbound_cases,
     row.total_patient_inbound_cases,
     row.total_patient_outbound_cases,
+  ]),
+})
+
+export const integrationsTable = (rows: AdminIntegration[], org_uid: string): Table => ({
+  name: `org_integrations_${org_uid}_${csvStamp()}`,
+  header: ['Type', 'Endpoint URL', 'User UID', 'First name', 'Last name'],
+  rows: rows.map(({ type, endPointUrl, userObj: { user_uid, first_name, last_name } }) => [
+    type,
+    endPointUrl,
+    user_uid,
+    first_name,
+    last_name,
   ]),
 })

@@ -16,14 +16,17 @@ export function useSaveQuestion(form: {
   /** Whether the changes are saved; otherwise the page stays. */
   save(): Promise<boolean>
   reset(): void
+  /** Title and text of the question. */
+  ask?(): [string, string]
 }): void {
   const root = useRoot()
   useUnsavedWork(() => form.isDirty.value)
   customBeforeRouteLeave((to, from) => {
     if (!form.isDirty.value || !root.userObj.token || isSamePage(to, from)) return true
     return new Promise((leave) => {
+      const question = form.ask?.() ?? ['Save changes?', 'Do you want to save changes before leaving?']
       const { $inner } = root.$prompt
-        .yesNo('Save changes?', 'Do you want to save changes before leaving?')
+        .yesNo(...question)
         .yes(async () => leave(await form.save()))
         .no(() => {
           form.reset()
