@@ -55,7 +55,7 @@ export interface NetworkQuery {
 export interface FoundEntity {
   user_uid?: string
   team_uid?: string
-  org_uid?: string
+  org_uid?: string | null
 }
 
 export interface EntityContext {
