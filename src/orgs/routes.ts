@@ -17,7 +17,7 @@ export const orgRoutes: RouteRecordRaw[] = [
   { path: '/orgs/join', name: 'Orgs-Join', redirect: '/' },
   page('/orgs/new', 'Org-Create', () => import('./settings/OrgCreate.vue')),
   section('', 'Org-Index', () => import('./OrgIndexPage.vue')),
-  section('/feed', 'Org-Feed', () => import('./OrgFeedPage.vue')),
+  section('/feed', 'Org-Feed', () => import('./feed/OrgFeedPage.vue')),
   section('/people', 'Org-People', () => import('./OrgPeoplePage.vue')),
   section('/teams', 'Org-Teams', () => import('./teams/OrgTeamsPage.vue')),
   section('/patients', 'Org-Patients', () => import('./patients/OrgPatientsPage.vue')),

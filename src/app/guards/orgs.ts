@@ -22,7 +22,7 @@ export function installOrgRouteGuard(router: AppRouter, root: MainRoot): void {
       await arrival(root, () => root.preloadOrgObj)
     },
 
-    redirect({ path, name, params }) {
+    redirect({ path, name, params, query }) {
       const org = root.preloadOrgObj
       if (!path.startsWith('/orgs') || !params.org_uid || !org) return
       const base = `/orgs/${params.org_uid}`
@@ -30,7 +30,9 @@ export function installOrgRouteGuard(router: AppRouter, root: MainRoot): void {
       if (!root.isInitialized || org._loadState !== 'OK') return
       const section = sectionOfRoute[String(name)]
       const isOpen = name !== 'Org-Index' && (!section || orgViewPermissions(org)[section])
-      return isOpen ? undefined : `${base}/feed`
+      if (isOpen) return
+      // The link of a notification names a post.
+      return query.announcement ? `${base}/feed#${String(query.announcement)}` : `${base}/feed`
     },
 
     watched() {

@@ -13,8 +13,8 @@ type PostCommand = (org_uid: string, post_id: number) => Promise<Envelope>
 export interface OrgPostsStore extends PushHandlers<PostPushes> {
   /** Posts older than `beforePostId`, or the newest; without an organisation, those of all the user's own. */
   getOrgPosts(org_uid?: string, beforePostId?: number, limit?: number): Promise<ReplyOf<'org-posts'>>
-  /** The post is not stored. */
-  getOrgPost(org_uid: string, postId: number): Promise<ReplyOf<'org-posts'>>
+  /** With `isKept` the post is stored, wherever it stands in the feed, and follows what becomes of it. */
+  getOrgPost(org_uid: string, postId: number, isKept?: boolean): Promise<ReplyOf<'org-posts'>>
   orgAddPost(org_uid: string, postObj: PostForm): Promise<Envelope>
   orgEditPost(org_uid: string, post_id: number, postObj: PostForm): Promise<ReplyOf<'org-edit-post'>>
   orgDeletePost(org_uid: string, post_id: number): Promise<ReplyOf<'org-delete-post'>>
@@ -46,6 +46,14 @@ function storePosts(root: Root, posts: PostRecord[], isPage = false, beforePostI
   }
 }
 
+/** What was known when a page was asked for and is missing from it has been taken away meanwhile. */
+function forgetMissing(org: KnownOrg, page: PostRecord[], known: number[], beforePostId = Infinity) {
+  const ids = new Set(page.map((post) => post.post_id))
+  const oldest = page.length ? Math.min(...ids) : 0
+  for (const id of known)
+    if (id >= oldest && id < beforePostId && !ids.has(id)) PostObjs(org.posts).remove(id)
+}
+
 /** A page that touches the known run extends it; newer posts than any in it begin a new one. */
 function extendRun(org: KnownOrg, page: PostRecord[], beforePostId?: number) {
   const ids = page.map((post) => post.post_id)
@@ -61,25 +69,36 @@ function extendRun(org: KnownOrg, page: PostRecord[], beforePostId?: number) {
 export const _orgPosts = rootMixin<OrgPostsStore>()({
   methods: {
     async getOrgPosts(org_uid, beforePostId, limit) {
+      const org = org_uid ? this.knownOrg(org_uid) : undefined
+      const known = org ? PostObjs(org.posts).keys() : []
       const reply = await this.wsApi('org-posts', { org_uid, beforePostId, limit })
-      if (reply.data) storePosts(this, reply.data, true, beforePostId)
+      if (!reply.data) return reply
+      if (org) forgetMissing(org, reply.data, known, beforePostId)
+      if (org && !beforePostId && !reply.data.length) org._postRun = null
+      storePosts(this, reply.data, true, beforePostId)
       return reply
     },
 
-    getOrgPost(org_uid, postId) {
-      return this.wsApi('org-posts', { org_uid, postId })
+    async getOrgPost(org_uid, postId, isKept) {
+      const reply = await this.wsApi('org-posts', { org_uid, postId })
+      if (isKept && reply.data) storePosts(this, reply.data)
+      return reply
     },
 
     orgAddPost(org_uid, postObj) {
       return this.wsApi('org-add-post', { org_uid, postObj })
     },
 
-    orgEditPost(org_uid, post_id, postObj) {
-      return this.wsApi('org-edit-post', { org_uid, post_id, postObj })
+    async orgEditPost(org_uid, post_id, postObj) {
+      const reply = await this.wsApi('org-edit-post', { org_uid, post_id, postObj })
+      if (reply.data) storePosts(this, [{ ...reply.data, org_uid, post_id }])
+      return reply
     },
 
-    orgDeletePost(org_uid, post_id) {
-      return this.wsApi('org-delete-post', { org_uid, post_id })
+    async orgDeletePost(org_uid, post_id) {
+      const reply = await this.wsApi('org-delete-post', { org_uid, post_id })
+      if (reply.data) storePosts(this, [{ org_uid, post_id: reply.data.post_id, state: 'REMOVED' }])
+      return reply
     },
 
     orgMarkPostRead(org_uid, post_id) {

@@ -1,0 +1,80 @@
+import { computed, getCurrentInstance, ref } from 'vue'
+import type { KnownOrg, PostObj } from '@/core/records/orgs'
+import { PostObjs } from '@/core/records/orgs'
+import type { MainRoot } from '@/core/root'
+import { useRoot } from '@/core/root'
+import { useLatestRequest } from '@/shared/composables/latest-request'
+
+/** So many posts are compared with the server's after a lost connection, since pushes were missed. */
+const readAgain = 50
+
+const isShown = ({ state }: PostObj) => state !== 'REMOVED'
+
+/** The posts of an organisation as far back as lists have brought them, and one of them alone where that is asked for. */
+export function useOrgFeed(org: KnownOrg) {
+  const root = useRoot<MainRoot>()
+
+  /** The place behind which the server had nothing more; null when it had nothing at all. */
+  const end = ref<number | null>()
+  const failed = ref(false)
+  const { isRunning: isLoading, run } = useLatestRequest()
+
+  const oldest = computed(() => org._postRun?.oldest ?? null)
+  const isEnd = computed(
+    () => end.value === oldest.value || (!!oldest.value && oldest.value <= (org.first_post_id ?? 0)),
+  )
+
+  /** Single older posts that were pushed or searched for wait until the list has come as far. */
+  const posts = computed(() => {
+    const from = oldest.value ?? (isEnd.value ? 0 : Infinity)
+    return org.posts
+      .filter((post) => isShown(post) && post.post_id >= from)
+      .sort((a, b) => (b.date_posted ?? 0) - (a.date_posted ?? 0))
+  })
+
+  async function load(before: number | null, limit?: number) {
+    failed.value = false
+    const reply = await run(() => root.getOrgPosts(org.org_uid, before ?? undefined, limit))
+    if (!reply) return
+    failed.value = !reply.data
+    if (reply.data?.length === 0) end.value = before
+  }
+
+  const focusId = ref<number>()
+  const focus = useLatestRequest()
+  const focusPost = computed(() => {
+    const post = PostObjs(org.posts).get(focusId.value)
+    return post && isShown(post) ? post : undefined
+  })
+
+  async function focusOn(post_id: number) {
+    focusId.value = post_id
+    const reply = await focus.run(() => root.getOrgPost(org.org_uid, post_id, true))
+    if (reply?.error && !focusPost.value) root.succeeded(reply)
+  }
+
+  function showAll() {
+    focus.cancel()
+    focusId.value = undefined
+  }
+
+  function connect() {
+    void load(null, posts.value.length ? readAgain : undefined)
+    if (focusId.value && !focusPost.value) void focusOn(focusId.value)
+  }
+  if (root.wsConnected && !posts.value.length) void load(null)
+  root.when(getCurrentInstance()!.proxy!, 'connected', connect)
+
+  return {
+    posts,
+    isEnd,
+    isLoading,
+    failed,
+    showMore: () => load(oldest.value),
+    focusPost,
+    /** The post that is asked for is on its way. */
+    isFocusing: computed(() => focus.isRunning.value && !focusPost.value),
+    focusOn,
+    showAll,
+  }
+}

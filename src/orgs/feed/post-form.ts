@@ -1,0 +1,42 @@
+import type { FileObj } from '@/core/records/files'
+import type { PostObj } from '@/core/records/orgs'
+import type { Priority } from '@/core/records/priority'
+
+/** What somebody writes; the files stand in the uploader. */
+export interface PostFields {
+  subject: string | null
+  content: string | null
+  priority: Priority
+  public: boolean
+  post_type: PostObj['post_type']
+}
+
+export const blankPost = (): PostFields => ({
+  subject: null,
+  content: null,
+  priority: 'NORMAL',
+  public: false,
+  post_type: null,
+})
+
+export const fieldsOfPost = ({
+  subject,
+  body,
+  priority,
+  public: isPublic,
+  post_type,
+}: PostObj): PostFields => ({
+  subject,
+  content: body?.content ?? null,
+  priority: priority ?? 'NORMAL',
+  public: !!isPublic,
+  post_type,
+})
+
+/** The preview names who uploaded a file. Whoever edits a post did not upload the files of others. */
+export const withUploader = (files: FileObj[], user_uid: string): FileObj[] =>
+  files.map((file) =>
+    file.meta && !file.meta.uploader
+      ? { ...file, meta: { ...file.meta, uploader: `{user_uid:${user_uid}}` } }
+      : file,
+  )
