@@ -87,12 +87,13 @@ export function useGuestSignIn(root: GuestRoot) {
   watch(
     () => {
       const team = root.currentTeamPublic
-      return team?._loadState === 'OK' && [team.team_uid, link.value.loginType, link.value.isLocked].join()
+      const isKnown = team?._loadState === 'OK' || (team?._loadState === 'LOAD' && !!link.value.loginType)
+      return isKnown && [team.team_uid, team._loadState, link.value.loginType, link.value.isLocked].join()
     },
     (ready) => {
       if (!ready) return
       prefill()
-      if (!ipCountryCode.value) askCountry().catch(() => {})
+      if (!ipCountryCode.value && root.currentTeamPublic?._loadState === 'OK') askCountry().catch(() => {})
     },
     { immediate: true },
   )
@@ -174,6 +175,9 @@ export function useGuestSignIn(root: GuestRoot) {
       resendPermission.begin()
       const form = { ...loginObj }
       try {
+        // The team decides which region's server sends the code.
+        await root.currentTeamAnswer
+        await root.followTeamRegion()
         const data = await root.registerGuestUser(request())
         isExpired.value = false
         if (data.token) keepLoginForm(root, form, data.canonicalPhone)
