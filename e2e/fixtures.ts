@@ -8,7 +8,7 @@ import { startSandbox } from '../sandbox/server'
 import { uidOf } from '../sandbox/uid'
 import { chromiumArgs } from '../scripts/chromium'
 import type { MainRoot } from '../src/core/root'
-import { storedSession } from './stored-session'
+import { newcomerStorage, storedSession } from './stored-session'
 
 interface TestFixtures {
   /** A browser of its own in which this person is signed in, by first name. More tabs: `page.context().newPage()`. */
@@ -66,6 +66,8 @@ export const test = base.extend<TestFixtures, WorkerFixtures>({
     },
     { scope: 'worker' },
   ],
+
+  storageState: async ({}, use) => use(newcomerStorage()),
 
   freshHospital: [
     async ({ sandbox, americanSandbox }, use) => {

@@ -2,13 +2,34 @@ import { profileOf, startSession } from '../sandbox/accounts'
 import type { World } from '../sandbox/world'
 import { persist } from '../src/core/persist'
 
+type Entry = Record<'name' | 'value', string>
+
+/** A storage that only collects what is written to it. */
+const storageOf = (entries: Entry[]) =>
+  ({ setItem: (name: string, value: string) => void entries.push({ name, value }) }) as Storage
+
+/** The label of the testers' panel hides for good: it would cover what journeys press. */
+function hideHostLabel() {
+  const localStorage: Entry[] = []
+  persist.setItem('qe:hideUntil', Date.parse('2100-01-01'), { localStorage: storageOf(localStorage) })
+  return localStorage
+}
+
+/** What the browser of somebody has stored who comes for the first time. */
+export const newcomerStorage = () => ({
+  cookies: [],
+  origins: ['http://localhost:6001', 'http://localhost:6011'].map((origin) => ({
+    origin,
+    localStorage: hideHostLabel(),
+  })),
+})
+
 /** What the browser of somebody who signed in earlier has stored. */
 export function storedSession(world: World, user_uid: string) {
-  const localStorage: { name: string; value: string }[] = []
+  const localStorage = hideHostLabel()
   const { approved, validated, registrationStatus, user_attr } = profileOf(world, user_uid)
   const token = startSession(world, user_uid)
   const userObj = { user_uid, token, approved, validated, registrationStatus, user_attr }
-  const storage = { setItem: (name: string, value: string) => void localStorage.push({ name, value }) }
-  persist.obfuscation.setItem('lastLogin', { userObj }, { localStorage: storage as Storage })
+  persist.obfuscation.setItem('lastLogin', { userObj }, { localStorage: storageOf(localStorage) })
   return { cookies: [], origins: [{ origin: 'http://localhost:6001', localStorage }] }
 }

@@ -56,7 +56,7 @@ const rootMixins = [
   pwaInstallMixin,
   modals,
   darkMode,
-  createSharedMixin,
+  createSharedMixin(() => import('@/devtools/start')),
   appSharedMixin,
 ]
 

@@ -49,7 +49,7 @@ const rootMixins = [
   darkMode,
   guestSessionMixin,
   modals,
-  createSharedMixin,
+  createSharedMixin(() => import('@/devtools/start')),
   appSharedMixin,
   guestChatsMixin,
 ]

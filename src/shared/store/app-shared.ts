@@ -1,5 +1,3 @@
-import { isUnknownHost } from '@/core/build-info'
-import { persist } from '@/core/persist'
 import type { Root } from '@/core/root'
 import { rootMixin } from '@/core/root-mixin'
 import { Prompt } from '../prompt'
@@ -59,41 +57,23 @@ function markDocument({ config, isMobile }: Root) {
   for (const [name, isSet] of Object.entries(marks)) document.documentElement.classList.toggle(name, !!isSet)
 }
 
-function publishOldName(name: string, value: unknown, advice: string) {
-  const get = () => {
-    console.error(advice)
-    return value
-  }
-  Object.defineProperty(window, name, { configurable: true, get })
-}
-
-/** For whoever looks at a test host from the browser's console. */
-function publishRoot(root: Root) {
-  const { actualHost, isProdHost } = root.config
-  const forced = 'qe:forceMount'
-  if (isUnknownHost(actualHost) || (isProdHost && !persist.getItem(forced))) return
-  if (!isProdHost) persist.setItem(forced, true)
-  root.when(root, 'initialized', () => {
-    if (root.isMicrosoftTeams) return
-    Object.assign(window, { root, router: root.$router })
-    publishOldName('bus', root, 'DEPRECATED: `window.bus` just use `window.root` instance')
-    publishOldName('vrouter', root.$router, 'use window.router')
-  })
-}
-
-/** What every page of the client does with its document. */
-export const createSharedMixin = rootMixin<object>()({
-  watch: {
-    '$route.fullPath'(this: Root) {
-      this.clickGap()
+/** What every page of the client does with its document. The first screen goes before the developers' tools. */
+export const createSharedMixin = (loadTools: () => Promise<{ startTools(root: Root): unknown }>) =>
+  rootMixin<object>()({
+    watch: {
+      '$route.fullPath'(this: Root) {
+        this.clickGap()
+      },
     },
-  },
 
-  created() {
-    markDocument(this)
-  },
+    created() {
+      markDocument(this)
+    },
 
-  mounted() {
-    publishRoot(this)
-  },
-})
+    mounted() {
+      const start = () => loadTools().then(({ startTools }) => startTools(this))
+      this.when(this, 'initialized', () =>
+        setTimeout(() => start().catch((failure) => console.error('No tools:', failure)), settleTime),
+      )
+    },
+  })

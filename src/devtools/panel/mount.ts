@@ -1,0 +1,11 @@
+import { createApp } from 'vue'
+import type { Root } from '@/core/root'
+import type { QELogger } from '../qe/logger'
+import QeHostLabel from './QeHostLabel.vue'
+
+/** An app of its own beside the client's, so that neither disturbs the other. */
+export function mountPanel(hostApp: Root, logger: QELogger): void {
+  const place = Object.assign(document.createElement('div'), { id: 'qe' })
+  document.body.append(place)
+  createApp(QeHostLabel, { hostApp, logger }).mount(place)
+}

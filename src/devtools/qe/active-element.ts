@@ -1,0 +1,23 @@
+import { Isolator } from './isolator'
+
+let frame: Isolator | undefined
+let next = 0
+let last: Element | null = null
+
+function observe() {
+  const { activeElement } = document
+  if (activeElement && activeElement !== last) frame!.show(activeElement)
+  last = activeElement
+  next = requestAnimationFrame(observe)
+}
+
+/** Frames whatever has the keyboard's focus, from its next move on. */
+export function qeShowActiveElement(isOn: boolean): void {
+  if (!frame) {
+    frame = new Isolator('the element')
+    frame.$shadow.classList.add('active-element')
+  }
+  cancelAnimationFrame(next)
+  if (isOn) observe()
+  else frame.hide()
+}

@@ -1,0 +1,16 @@
+import type { Root } from '@/core/root'
+
+const batch = 10
+
+/** Tells the server, ten at a time, which elements people reach with the Tab key. */
+export function QETabCount(root: Root): void {
+  let reached: string[] = []
+  document.addEventListener('keydown', ({ key }) => {
+    const element = document.activeElement
+    if (key !== 'Tab' || !element || !root.userObj.token) return
+    reached.push(`${element.tagName.toLowerCase()}[class="${element.className}"]`)
+    if (reached.length < batch) return
+    void root.qeLog({ activity: `/tabCount/${batch}/${reached.join(':')}`, event_type: 'tabCount' })
+    reached = []
+  })
+}
