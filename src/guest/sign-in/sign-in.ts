@@ -84,6 +84,9 @@ export function useGuestSignIn(root: GuestRoot) {
     ipCountryCode.value = body.countryCode
   }
 
+  // The server of the team's region is asked, or that of the last visit when there is no such team.
+  void root.currentTeamAnswer.then(askCountry).catch(() => {})
+
   watch(
     () => {
       const team = root.currentTeamPublic
@@ -93,7 +96,6 @@ export function useGuestSignIn(root: GuestRoot) {
     (ready) => {
       if (!ready) return
       prefill()
-      if (!ipCountryCode.value && root.currentTeamPublic?._loadState === 'OK') askCountry().catch(() => {})
     },
     { immediate: true },
   )
