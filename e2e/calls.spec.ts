@@ -1,24 +1,9 @@
 import type { Page } from '@playwright/test'
+import { moves, tile } from './call-window'
 import { expect, test, thread } from './fixtures'
 
 const talk = thread('tom')
 const card = (page: Page) => page.getByTestId('thread-line-call').last()
-const tile = (page: Page, name: string) => page.getByTestId(`action:focus-tile|${name}`)
-
-/** Shows another picture than a moment ago. */
-const moves = (page: Page, name: string) =>
-  tile(page, name)
-    .locator('video')
-    .evaluate(async (video: HTMLVideoElement) => {
-      const look = () => {
-        const canvas = Object.assign(document.createElement('canvas'), { width: 64, height: 36 })
-        canvas.getContext('2d')!.drawImage(video, 0, 0, 64, 36)
-        return canvas.toDataURL()
-      }
-      const before = look()
-      await new Promise((resolve) => setTimeout(resolve, 500))
-      return look() !== before
-    })
 
 test('two people call each other, and who is left alone is led out', async ({ openAs }) => {
   const amelia = await openAs('amelia', talk)
@@ -70,4 +55,50 @@ test('a call moves to another tab', async ({ openAs }) => {
   await card(second).getByTestId('action:rejoin').click()
   await expect(second.getByTestId('call-mini-view')).toContainText('1 participant')
   await expect(first.getByTestId('call-mini-view')).toHaveCount(0)
+})
+
+test('a call rings in one tab, and is ignored in all', async ({ openAs }) => {
+  const first = await openAs('tom', '/messages')
+  const second = await first.context().newPage()
+  await second.goto('/messages')
+  const amelia = await openAs('amelia', talk)
+  await amelia.getByTestId('action:call').click()
+
+  const ignore = (page: Page) => page.getByLabel('Ignore call')
+  await expect(ignore(first)).toBeVisible()
+  await expect(ignore(second)).toBeVisible()
+  const ringing = () =>
+    first.evaluate(async () => {
+      const { held = [], pending = [] } = await navigator.locks.query()
+      return [held, pending].map((locks) => locks.filter(({ name }) => name?.startsWith('ringing')).length)
+    })
+  await expect.poll(ringing).toEqual([1, 1])
+  await ignore(second).click()
+  await expect(ignore(first)).toHaveCount(0)
+  await expect.poll(ringing).toEqual([0, 0])
+})
+
+test('a running call outlives its server', async ({ openAs, sandbox }) => {
+  const amelia = await openAs('amelia', talk)
+  const tom = await openAs('tom', talk)
+  await amelia.getByTestId('action:call').click()
+  await tom.getByLabel('Answer call').click()
+  await tom.getByTestId('call-mini-view').hover()
+  await tom.getByTestId('action:call-size').click()
+  await expect.poll(() => moves(tom, 'Amelia Forde')).toBe(true)
+  const picture = tile(tom, 'Amelia Forde').locator('video')
+  await picture.evaluate((video) => (video.dataset.since = 'before'))
+
+  sandbox.faults.outage({ ms: 4000 })
+  expect(await moves(tom, 'Amelia Forde')).toBe(true)
+  await tom.getByTestId('action:microphone').click()
+  // She hears of it when the room is back.
+  await amelia.getByTestId('call-mini-view').hover()
+  await amelia.getByTestId('action:call-size').click()
+  await expect(tile(amelia, 'Tom Aldridge').getByLabel('Muted')).toBeVisible({ timeout: 15_000 })
+  await expect(picture).toHaveAttribute('data-since', 'before')
+  await amelia.getByTestId('action:camera').click()
+  await expect(picture).toHaveCount(0)
+  await amelia.getByTestId('action:camera').click()
+  await expect.poll(() => moves(tom, 'Amelia Forde')).toBe(true)
 })

@@ -9,7 +9,10 @@ import type { Handlers, World } from './world'
 export interface CallsWorld {
   /** The running calls by call uid, with the message that announced each. */
   calls: Map<string, { call: CallObj; message: ChatMessage | TeamMessage }>
-  meetingTokens: Map<string, { callUid: string; uid: string }>
+  /** By token; `seat` is the participant's id in the room. */
+  meetingTokens: Map<string, { callUid: string; uid: string; seat: string }>
+  /** Sent with each meeting token, when a journey sets them. */
+  iceServers?: RTCIceServer[]
 }
 
 /** Fills this part of the hospital. */
@@ -21,9 +24,9 @@ export function seedCalls(world: World): void {
 const callEnded = { error: 'This call has ended' }
 
 /** Whom a meeting token lets into the video room of a running call. */
-export function callPerson(world: World, callUid: string, token: string): string | undefined {
+export function callPass(world: World, callUid: string, token: string) {
   const pass = world.meetingTokens.get(token)
-  return pass?.callUid === callUid && world.calls.has(callUid) ? pass.uid : undefined
+  return pass?.callUid === callUid && world.calls.has(callUid) ? pass : undefined
 }
 
 export const callsHandlers = (world: World): Handlers<CallRequests> => {
@@ -112,8 +115,8 @@ export const callsHandlers = (world: World): Handlers<CallRequests> => {
     'rtc-daily-room-token': ({ callUid }, { uid }) => {
       if (!myCall(callUid, uid)) return callEnded
       const token = randomUUID()
-      world.meetingTokens.set(token, { callUid, uid })
-      return { token }
+      world.meetingTokens.set(token, { callUid, uid, seat: randomUUID() })
+      return { token, ice_servers: world.iceServers }
     },
 
     'rtc-leave-call': ({ callUid }, me) => {

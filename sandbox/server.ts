@@ -126,6 +126,7 @@ export async function startSandbox({
     outage({ ms }) {
       isOut = true
       pages.closeAll(1006)
+      videoRooms.closeAll()
       clearTimeout(outage)
       outage = setTimeout(() => (isOut = false), ms)
     },

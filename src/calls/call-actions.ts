@@ -4,9 +4,6 @@ import type { Root } from '@/core/root'
 import { callLink, resetCallLink } from './call-link'
 import { VideoRoom } from './room/video-room'
 
-/** How long a page that was opened for a call waits for it. */
-const patience = 30_000
-
 function unsupported({ appType, iOS }: BuildInfo): string {
   if (appType === 'app') return 'Video calls are not supported. Pleas ensure your device is up to date.'
   if (iOS === 'iPad') return 'Your browser is not supported. Please use Safari 14 or later.'
@@ -21,12 +18,14 @@ function checkSupported({ buildInfo, $toaster }: Root): boolean {
 
 /** `target` is the kind, the uid and, in cases, the kind of case: "msg_group:<uid>:case". */
 export async function startCall(root: Root, target: string): Promise<void> {
-  if (!checkSupported(root)) return
+  if (callLink.isStarting || !checkSupported(root)) return
   if (callLink.developMode)
     return void Object.assign(callLink, { startedCall: true, callView: 'full-screen' })
   const [callType, uid, caseType] = target.split(':') as [NewCall['callType'], string, NewCall['caseType']]
   root.$toaster.show('Starting Call...')
+  callLink.isStarting = true
   const reply = await root.rtcStartCall(callType, uid, caseType)
+  callLink.isStarting = false
   if (root.succeeded(reply)) await joinCall(root, reply.data!.callUid)
 }
 
@@ -43,14 +42,18 @@ export async function joinCall(root: Root, callUid: string): Promise<void> {
 /** The user is in the call already, but another page holds it, or none. */
 export function rejoinCall(root: Root): void {
   if (callLink.startedCall || !checkSupported(root)) return
-  Object.assign(callLink, { startedCall: true, isRejoining: true })
+  const { callUid } = root.currentCall!
+  Object.assign(callLink, { startedCall: true, isRejoining: true, callUid })
   root.rtcKillDailyInstances()
 }
 
-/** Takes up the call that the user is in as soon as the server tells of it. */
-export function awaitCall(): void {
-  callLink.startedCall = true
-  setTimeout(() => callLink.callUid || resetCallLink(), patience)
+/** Takes up the call that the user is in already as the page opens, but none that comes later. */
+export async function takeUpCall(root: Root): Promise<void> {
+  const reply = await root.wsApi('rtc-current-calls')
+  if (Array.isArray(reply) || 'callUid' in reply) root.rtcSyncCall(reply)
+  else if (!root.succeeded(reply)) return
+  const { callUid } = root.currentCall ?? {}
+  if (callUid && !callLink.startedCall) Object.assign(callLink, { startedCall: true, callUid })
 }
 
 export function leaveCall(root: Root): void {

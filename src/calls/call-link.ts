@@ -7,8 +7,11 @@ interface CallLinkState {
   callView: CallView
   /** This page takes the user's call up, or holds it; another page or device may do so instead. */
   startedCall: boolean
-  /** The one call that is meant, if it is known. */
+  /** The one call that is meant. Later calls may have the same uid; its beginning tells them apart. */
   callUid?: string
+  initTime?: number | null
+  /** The server was asked for a new call. */
+  isStarting: boolean
   /** The user's other pages are letting go of the call, and this one must not. */
   isRejoining: boolean
   /** Where the small view was put; else it stands at its starting place. */
@@ -21,6 +24,8 @@ const idle = {
   callView: 'tile',
   startedCall: false,
   callUid: undefined,
+  initTime: undefined,
+  isStarting: false,
   isRejoining: false,
   position: undefined,
 } as const

@@ -1,6 +1,6 @@
 import type { ComputedRef, InjectionKey, Ref, ShallowRef } from 'vue'
 import { computed, inject, onBeforeUnmount, provide, ref, shallowRef } from 'vue'
-import { helpSite } from '@/core/deployment'
+import { helpSite, iceServers } from '@/core/deployment'
 import { msTeamsHost } from '@/core/ms-teams'
 import { persist } from '@/core/persist'
 import type { CallObj } from '@/core/records/calls'
@@ -10,8 +10,8 @@ import { useRoot } from '@/core/root'
 import { callLink } from './call-link'
 import { playSound } from './call-sounds'
 import { developCall, dummyParticipant } from './develop-mode'
-import type { Participant } from './room/video-room'
-import { VideoRoom } from './room/video-room'
+import { openRoom } from './room/open-room'
+import type { Participant, RoomEvents, VideoRoom } from './room/video-room'
 import { useTileChoice } from './tile-choice'
 
 export interface CallParticipant extends Participant {
@@ -40,6 +40,8 @@ export interface CallSession {
   tiles: ReturnType<typeof useTileChoice>
   /** Counts the changes of the devices that the browser offers. */
   deviceChanges: Ref<number>
+  /** Switches the microphone off for a while; the answer switches on again what was on, unless the user chose otherwise. */
+  hush(): () => void
   toggleAudio(): void
   toggleVideo(): void
   toggleScreenShare(): void
@@ -68,6 +70,24 @@ function devicesRefused(root: MainRoot) {
     ],
   })
 }
+
+const soundRefused = ({ $toaster }: MainRoot, playSound: () => void) =>
+  $toaster.show('Your browser keeps the call silent.', {
+    key: 'call-sound',
+    duration: null,
+    action: [
+      {
+        text: 'Play sound',
+        onClick(_event, toast) {
+          playSound()
+          toast.goAway(0)
+        },
+      },
+    ],
+  })
+
+/** The user's other pages let go of the call a moment after this one has asked them to. */
+const rejoinGrace = 5000
 
 /** A person who is there twice, for example after a reload, shows once: as on this page, or as the later entry. */
 function oneEach(entries: Participant[]): Participant[] {
@@ -104,17 +124,30 @@ export function provideCallSession(callUid: string): CallSession {
       userObj: root.knownUser(entry.user_name),
     })))
 
-  const events = {
+  /** The thread's card offers another try. */
+  function fail(failure: unknown) {
+    if (life.signal.aborted) return
+    callLink.startedCall = false
+    root.$toaster.response(failure)
+  }
+
+  const events: RoomEvents = {
     joined: () => playSound('user_enters'),
     participantJoined: () => playSound('user_enters'),
     participantLeft: () => playSound('user_leaves'),
     changed: () => void update(),
     devicesChanged: () => void deviceChanges.value++,
-    activeSpeakerChanged: (userId: string) => void (activeSpeakerId.value = userId),
+    activeSpeakerChanged: (userId) => void (activeSpeakerId.value = userId),
     devicesRefused: () => devicesRefused(root),
     screenShareRefused: () =>
       void root.$toaster.warn('Insufficient permissions. Screen sharing blocked by browser.'),
-    error: (failure: unknown) => console.warn('The video call reports', failure),
+    unreachable: (uid) =>
+      void root.$toaster.warn(
+        `No connection to ${root.knownUser(uid).fullName}. One of your networks may block video calls.`,
+      ),
+    soundRefused: () => void soundRefused(root, () => room.value?.playSound()),
+    error: (failure) => console.warn('The video call reports', failure),
+    ended: (reason) => fail({ error: reason }),
   }
 
   async function startPhoneAudio() {
@@ -125,24 +158,24 @@ export function provideCallSession(callUid: string): CallSession {
     }
   }
 
+  const stopPhoneAudio = () => phoneAudio?.stopAudioService().catch(events.error)
+
   async function connect() {
     try {
       const url = call.value?.room_url
-      const { token, error } = await root.rtcDailyRoomToken(callUid)
+      const { token, ice_servers = iceServers, error } = await root.rtcDailyRoomToken(callUid)
+      if (life.signal.aborted) return
       if (!url || !token) throw new Error(error ?? 'The call has no room')
       await startPhoneAudio()
-      if (life.signal.aborted) return
-      room.value = new VideoRoom({ url, token }, events)
-      callLink.isRejoining = false
+      if (life.signal.aborted) return void stopPhoneAudio()
+      room.value = openRoom({ url, token, ice_servers, user_name: root.userObj.user_uid! }, events)
+      setTimeout(() => life.signal.aborted || (callLink.isRejoining = false), rejoinGrace)
       const { video, audioInput, audioOutput } = storedDevices()
       void room.value.setInputDevices({ video, audio: audioInput })
       if (audioOutput) room.value.setOutputDevice(audioOutput).catch(events.error)
       await room.value.join()
     } catch (failure) {
-      if (life.signal.aborted) return
-      // The thread's card offers another try.
-      callLink.startedCall = false
-      root.$toaster.response(failure)
+      fail(failure)
     }
   }
 
@@ -160,9 +193,11 @@ export function provideCallSession(callUid: string): CallSession {
   onBeforeUnmount(() => {
     life.abort()
     room.value?.leave()
-    phoneAudio?.stopAudioService().catch(events.error)
+    void stopPhoneAudio()
   })
   if (!pretended) void connect()
+
+  let isHushed = false
 
   const session: CallSession = {
     call,
@@ -173,7 +208,18 @@ export function provideCallSession(callUid: string): CallSession {
     preview,
     tiles: useTileChoice(participants, sharer),
     deviceChanges,
-    toggleAudio: () => void room.value?.setLocalAudio(!room.value.localAudio),
+    hush() {
+      isHushed = !!room.value?.localAudio
+      void room.value?.setLocalAudio(false)
+      return () => {
+        if (isHushed) void room.value?.setLocalAudio(true)
+        isHushed = false
+      }
+    },
+    toggleAudio() {
+      isHushed = false
+      void room.value?.setLocalAudio(!room.value.localAudio)
+    },
     toggleVideo: () => void room.value?.setLocalVideo(!room.value.localVideo),
     toggleScreenShare: () =>
       void (local.value?.screen ? room.value?.stopScreenShare() : room.value?.startScreenShare()),

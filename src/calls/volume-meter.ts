@@ -7,11 +7,19 @@ export function loudness(samples: Float32Array): number {
   return Math.floor(35 * Math.sqrt(sum / samples.length))
 }
 
+/** Browsers allow few of them, so that all meters share one. */
+let shared: { context: AudioContext; users: number } | undefined
+
 /** Reports every change of the loudness of a track; the answer ends it. */
 export function volumeMeter(track: MediaStreamTrack, report: (level: number) => void): () => void {
-  const context = new AudioContext()
+  const own = (shared ??= { context: new AudioContext(), users: 0 })
+  const { context } = own
+  const source = context.createMediaStreamSource(new MediaStream([track]))
   const analyser = new AnalyserNode(context, { fftSize: blockSize })
-  context.createMediaStreamSource(new MediaStream([track])).connect(analyser)
+  source.connect(analyser)
+  own.users++
+  // It may be older than the first touch of the page.
+  void context.resume()
   const samples = new Float32Array(blockSize)
   let last = 0
   const timer = setInterval(
@@ -24,6 +32,9 @@ export function volumeMeter(track: MediaStreamTrack, report: (level: number) => 
   )
   return () => {
     clearInterval(timer)
+    source.disconnect()
+    if (--own.users) return
+    shared = undefined
     void context.close()
   }
 }

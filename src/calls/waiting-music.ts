@@ -5,13 +5,14 @@ import { soundPath } from './call-sounds'
 const MUSICVOLUME = 0.15
 const startsAfter = 30_000
 
-/** Music for whoever waits alone; the phone app has none. */
-export function useWaitingMusic(muteMicrophone: () => void) {
+/** Music for whoever waits alone, with the microphone off meanwhile; the phone app has none. */
+export function useWaitingMusic(hush: () => () => void) {
   const root = useRoot()
   const isPlaying = ref(false)
   /** There is music to stop or go on with. */
   const isOffered = ref(false)
   let audio: HTMLAudioElement | undefined
+  let speakAgain: (() => void) | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
   let fading: ReturnType<typeof setInterval> | undefined
 
@@ -36,7 +37,7 @@ export function useWaitingMusic(muteMicrophone: () => void) {
     root.$toaster.show('Started waiting music...')
     audio = Object.assign(new Audio(soundPath('waiting_music')), { loop: true, volume: 0 })
     isOffered.value = true
-    muteMicrophone()
+    speakAgain = hush()
     play()
     fade(MUSICVOLUME, 200)
   }
@@ -45,7 +46,14 @@ export function useWaitingMusic(muteMicrophone: () => void) {
     if (root.buildInfo.appType === 'web') timer ??= setTimeout(start, startsAfter)
   }
 
+  /** Somebody has come. */
   function stop() {
+    speakAgain?.()
+    speakAgain = undefined
+    end()
+  }
+
+  function end() {
     clearTimeout(timer)
     timer = undefined
     isOffered.value = false
@@ -63,7 +71,7 @@ export function useWaitingMusic(muteMicrophone: () => void) {
     audio!.pause()
   }
 
-  onBeforeUnmount(stop)
+  onBeforeUnmount(end)
 
   return { isPlaying, isOffered, queue, stop, toggle }
 }

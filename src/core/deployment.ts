@@ -110,3 +110,17 @@ export const pushKey = setting(
   'PUSH_KEY',
   'BMI6shFP0ifWQ5Li_quxRIUxNRGpF6rXx8ON_gJFUH29kbMvzi-qgFkm8QrbvfDj3V7oP7R9uzGjX_yj7MW67Tw',
 )
+
+/**
+ * STUN, TURN: servers that connect video calls from one network to another, such as "stun:turn.hospital.example"
+ * and "turns:turn.hospital.example:443". TURN_USER, TURN_PASSWORD: the login of the latter, unless the server
+ * sends one with each call; whoever can open the app can read them.
+ */
+const stunServers = list('STUN')
+const turnServers = list('TURN')
+export const iceServers: RTCIceServer[] = [
+  ...(stunServers.length ? [{ urls: stunServers }] : []),
+  ...(turnServers.length
+    ? [{ urls: turnServers, username: setting('TURN_USER', ''), credential: setting('TURN_PASSWORD', '') }]
+    : []),
+]

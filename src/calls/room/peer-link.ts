@@ -2,33 +2,67 @@ import type { PeerSignal, RoomPeer } from '@/core/protocol/video-room'
 import type { Line } from './local-media'
 import { lines } from './local-media'
 
+/** "blocked": no way was found for a while; it may still come. */
+export type LinkState = 'connected' | 'connecting' | 'blocked'
+
+/** Milliseconds after which somebody waiting should hear that it does not work. */
+const patience = 15_000
+
+export interface LinkEnvironment {
+  /** Servers that help through firewalls. */
+  iceServers: RTCIceServer[]
+  ownTracks: Partial<Record<Line, MediaStreamTrack>>
+  send(signal: PeerSignal): void
+  /** The connection broke, and the other side began it; else the link mends itself. */
+  failed?(): void
+  closed?(): void
+  /** The browser plays no sound before somebody touches the page. */
+  soundRefused(): void
+}
+
 /**
- * The connection to one other participant. It has the same three lines from beginning to end, so that
- * nothing needs to be agreed anew when a camera or a screen comes or goes.
+ * The connection to one other participant, or to a server that stands between them. It has the same three
+ * lines from beginning to end, so that nothing needs to be agreed anew when a camera or a screen comes or goes.
  */
 export class PeerLink {
-  private readonly connection = new RTCPeerConnection()
+  private readonly connection: RTCPeerConnection
   private readonly voice = new Audio()
   private isCaller = false
+  private unconnectedSince?: number = Date.now()
 
   constructor(
     readonly peer: RoomPeer,
-    private readonly ownTracks: Partial<Record<Line, MediaStreamTrack>>,
-    private readonly send: (signal: PeerSignal) => void,
+    private readonly environment: LinkEnvironment,
   ) {
-    this.connection.onicecandidate = ({ candidate }) => candidate && send({ candidate: candidate.toJSON() })
+    this.connection = new RTCPeerConnection({ iceServers: environment.iceServers })
+    this.connection.onicecandidate = ({ candidate }) =>
+      candidate && environment.send({ candidate: candidate.toJSON() })
     this.connection.onconnectionstatechange = () => {
-      if (this.connection.connectionState !== 'failed' || !this.isCaller) return
+      const { connectionState } = this.connection
+      if (connectionState === 'connected') this.unconnectedSince = undefined
+      else this.unconnectedSince ??= Date.now()
+      if (connectionState !== 'failed') return
+      if (!this.isCaller) return environment.failed?.()
       this.connection.restartIce()
       void this.describe()
     }
+  }
+
+  get state(): LinkState {
+    if (this.unconnectedSince === undefined) return 'connected'
+    return Date.now() - this.unconnectedSince < patience ? 'connecting' : 'blocked'
+  }
+
+  /** It has begun already, so that a new beginning needs another link. */
+  get isUsed(): boolean {
+    return this.isCaller || !!this.connection.remoteDescription
   }
 
   async call(): Promise<void> {
     this.isCaller = true
     for (const line of lines) this.connection.addTransceiver(line === 'audio' ? 'audio' : 'video')
     await this.openLines()
-    await this.describe()
+    await this.describe(true)
   }
 
   async receive(signal: PeerSignal): Promise<void> {
@@ -47,7 +81,7 @@ export class PeerLink {
   /** Sends the own track, or nothing more. */
   async sendTrack(line: Line): Promise<void> {
     const sender = this.connection.getTransceivers()[lines.indexOf(line)]?.sender
-    await sender?.replaceTrack(this.ownTracks[line] ?? null)
+    await sender?.replaceTrack(this.environment.ownTracks[line] ?? null)
   }
 
   /** 0 to 1. */
@@ -61,9 +95,19 @@ export class PeerLink {
     await this.voice.setSinkId?.(speaker)
   }
 
+  async play(): Promise<void> {
+    try {
+      await this.voice.play()
+    } catch (failure) {
+      // Otherwise the participant has gone.
+      if ((failure as Error).name === 'NotAllowedError') this.environment.soundRefused()
+    }
+  }
+
   close(): void {
     this.voice.srcObject = null
     this.connection.close()
+    this.environment.closed?.()
   }
 
   private async openLines() {
@@ -71,12 +115,11 @@ export class PeerLink {
     await Promise.all(lines.map((line) => this.sendTrack(line)))
     if (this.voice.srcObject) return
     this.voice.srcObject = new MediaStream([this.received('audio')!])
-    // It ends early when the participant goes.
-    this.voice.play().catch((failure) => console.warn('A voice cannot be played', failure))
+    void this.play()
   }
 
-  private async describe() {
+  private async describe(isNew?: boolean) {
     await this.connection.setLocalDescription()
-    this.send({ description: this.connection.localDescription!.toJSON() })
+    this.environment.send({ description: this.connection.localDescription!.toJSON(), isNew })
   }
 }

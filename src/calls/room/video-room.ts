@@ -1,11 +1,15 @@
-import type { FromRoom, RoomPeer, ToRoom } from '@/core/protocol/video-room'
+import type { MeetingPass } from '@/core/protocol/calls'
+import type { RoomPeer } from '@/core/protocol/video-room'
 import type { ChosenDevices, Line } from './local-media'
 import { LocalMedia } from './local-media'
+import type { LinkEnvironment, LinkState } from './peer-link'
 import { PeerLink } from './peer-link'
 
 export interface Participant extends RoomPeer {
   /** This page's own. */
   local: boolean
+  /** Whether anything of them arrives; nothing for the own entry. */
+  link?: LinkState
   audioTrack?: MediaStreamTrack
   videoTrack?: MediaStreamTrack
   screenVideoTrack?: MediaStreamTrack
@@ -20,26 +24,42 @@ export interface RoomEvents {
   devicesChanged(): void
   /** The `user_id` of whoever else is heard. */
   activeSpeakerChanged(userId: string): void
+  /** No way to this person was found for a while. */
+  unreachable(userName: string): void
   /** The browser gives no microphone or camera. */
   devicesRefused(): void
   screenShareRefused(): void
+  /** The browser plays no sound before somebody touches the page. */
+  soundRefused(): void
   error(failure: unknown): void
+  /** The room lets nobody in, or no longer. */
+  ended(reason: string): void
 }
 
-const retryAfter = 2000
+export interface RoomAddress extends MeetingPass {
+  url: string
+  /** The own uid. A server that stands in for the hospital's knows it by the token. */
+  user_name: string
+  ice_servers: RTCIceServer[]
+}
+
 const listenEvery = 500
 /** Quieter is no speech. */
 const speechLevel = 0.01
+/** Milliseconds until a room that does not answer is given up. */
+const joinsWithin = 30_000
+/** Milliseconds that the others have to come back after the line to the room broke. */
+const returnsWithin = 15_000
 
-const ended = 1008
-
-/** A video room as this page takes part in it. */
-export class VideoRoom {
-  private readonly media: LocalMedia
-  private readonly links = new Map<string, PeerLink>()
-  private readonly life = new AbortController()
-  private socket?: WebSocket
-  private me?: RoomPeer
+/** A video room as this page takes part in it. How the participants reach each other is up to the kind of room. */
+export abstract class VideoRoom {
+  protected readonly media: LocalMedia
+  protected readonly links = new Map<string, PeerLink>()
+  protected readonly life = new AbortController()
+  protected me?: RoomPeer
+  /** Who has not come back since the line to the room broke, with the time of the own return. */
+  private readonly missed = new Map<string, number>()
+  private linkStates = ''
   private speaker?: string
   private output: string | null = null
 
@@ -48,11 +68,19 @@ export class VideoRoom {
   }
 
   constructor(
-    private readonly address: { url: string; token: string },
-    private readonly events: RoomEvents,
+    protected readonly address: RoomAddress,
+    protected readonly events: RoomEvents,
   ) {
-    this.media = new LocalMedia((line) => this.ownMediaChanged(line))
+    this.media = new LocalMedia((line) => {
+      if (this.life.signal.aborted) return
+      this.ownMediaChanged(line)
+      this.events.changed()
+    })
   }
+
+  /** Opens the line to the room's server, for as long as the life of the room. */
+  protected abstract connect(): void
+  protected abstract ownMediaChanged(line: Line): void
 
   async join(): Promise<void> {
     const { signal } = this.life
@@ -62,14 +90,18 @@ export class VideoRoom {
     if (signal.aborted) return this.media.stop()
     this.connect()
     const listening = setInterval(() => this.listen(), listenEvery)
-    signal.addEventListener('abort', () => clearInterval(listening))
+    const waiting = setTimeout(() => this.me || this.events.ended('The call does not answer.'), joinsWithin)
+    signal.addEventListener('abort', () => {
+      clearInterval(listening)
+      clearTimeout(waiting)
+    })
   }
 
   /** Nothing more is heard of the room afterwards. */
   leave(): void {
     this.life.abort()
-    this.socket?.close()
-    this.closeLinks()
+    for (const link of this.links.values()) link.close()
+    this.links.clear()
     this.media.stop()
   }
 
@@ -82,6 +114,7 @@ export class VideoRoom {
       ...[...this.links.values()].map((link) => ({
         ...link.peer,
         local: false,
+        link: link.state,
         audioTrack: link.received('audio'),
         videoTrack: link.received('video'),
         screenVideoTrack: link.peer.screen ? link.received('screen') : undefined,
@@ -98,22 +131,22 @@ export class VideoRoom {
   }
 
   setLocalAudio(isOn: boolean): Promise<void> {
-    return this.media.turn('audio', isOn).catch(() => this.events.devicesRefused())
+    return this.turn('audio', isOn).catch(() => this.events.devicesRefused())
   }
 
   setLocalVideo(isOn: boolean): Promise<void> {
-    return this.media.turn('video', isOn).catch(() => this.events.devicesRefused())
+    return this.turn('video', isOn).catch(() => this.events.devicesRefused())
   }
 
   startScreenShare(): Promise<void> {
-    return this.media.turn('screen', true).catch((failure: Error) => {
+    return this.turn('screen', true).catch((failure: Error) => {
       // Whoever closes the choice of screens has changed their mind.
       if (!failure.message.includes('by user')) this.events.screenShareRefused()
     })
   }
 
   stopScreenShare(): Promise<void> {
-    return this.media.turn('screen', false)
+    return this.turn('screen', false)
   }
 
   /** The devices in use. */
@@ -134,75 +167,85 @@ export class VideoRoom {
     await Promise.all([...this.links.values()].map((link) => link.playOn(speaker ?? '')))
   }
 
-  private connect() {
-    const socket = new WebSocket(this.address.url)
-    this.socket = socket
-    socket.onopen = () => this.send({ type: 'join', token: this.address.token, media: this.media.state })
-    socket.onmessage = ({ data }) => this.receive(JSON.parse(data) as FromRoom)
-    socket.onclose = ({ code }) => {
-      if (this.life.signal.aborted) return
-      this.closeLinks()
-      this.events.changed()
-      if (code === ended) return this.events.error(new Error('The room is closed'))
-      const retry = setTimeout(() => this.connect(), retryAfter)
-      this.life.signal.addEventListener('abort', () => clearTimeout(retry))
-    }
+  /** Once more, now that somebody has touched the page. */
+  playSound(): void {
+    for (const link of this.links.values()) void link.play()
   }
 
-  private send(message: ToRoom) {
-    if (this.socket?.readyState === WebSocket.OPEN) this.socket.send(JSON.stringify(message))
+  /** The room has let this page in, perhaps once more. */
+  protected welcome(me: RoomPeer, others: RoomPeer[]): void {
+    const isReturn = !!this.me
+    this.me = me
+    for (const userId of this.links.keys()) this.missed.set(userId, Date.now())
+    for (const { user_id } of others) this.missed.delete(user_id)
+    if (!isReturn) this.events.joined()
   }
 
-  private receive(message: FromRoom) {
-    if (this.life.signal.aborted) return
-    if (message.type === 'welcome') {
-      const isReturn = !!this.me
-      this.me = message.me
-      for (const peer of message.others) void this.link(peer).call().catch(this.events.error)
-      if (!isReturn) this.events.joined()
-    } else if (message.type === 'joined') {
-      this.link(message.peer)
-      this.events.participantJoined()
-    } else {
-      const link = this.links.get(message.from)
-      if (!link) return
-      if (message.type === 'signal') {
-        // The tracks come with the first description.
-        return void link.receive(message.signal).then(this.events.changed, this.events.error)
-      }
-      if (message.type === 'media') {
-        Object.assign(link.peer, message.media)
-      } else {
-        link.close()
-        this.links.delete(message.from)
-        this.events.participantLeft()
-      }
-    }
-    this.events.changed()
+  /** Somebody has come, or come back: then what connects them is kept. */
+  protected arrive(peer: RoomPeer): boolean {
+    this.missed.delete(peer.user_id)
+    const link = this.links.get(peer.user_id)
+    if (link) Object.assign(link.peer, peer)
+    else this.events.participantJoined()
+    return !link
   }
 
-  private link(peer: RoomPeer): PeerLink {
-    const send = (signal: Extract<ToRoom, { type: 'signal' }>['signal']) =>
-      this.send({ type: 'signal', to: peer.user_id, signal })
-    const link = new PeerLink(peer, this.media.tracks, send)
+  protected makeLink(
+    peer: RoomPeer,
+    ways: Pick<LinkEnvironment, 'send' | 'failed' | 'closed' | 'ownTracks'>,
+  ): PeerLink {
+    return new PeerLink(peer, {
+      ...ways,
+      iceServers: this.address.ice_servers,
+      soundRefused: () => this.events.soundRefused(),
+    })
+  }
+
+  /** Takes the place of an earlier connection to the same person. */
+  protected keepLink(link: PeerLink): PeerLink {
+    const { user_id } = link.peer
+    this.links.get(user_id)?.close()
+    this.links.set(user_id, link)
     if (this.output) void link.playOn(this.output).catch(this.events.error)
-    this.links.set(peer.user_id, link)
     return link
   }
 
-  private closeLinks() {
-    for (const link of this.links.values()) link.close()
-    this.links.clear()
+  protected depart(userId: string): void {
+    this.missed.delete(userId)
+    const link = this.links.get(userId)
+    if (!link) return
+    link.close()
+    this.links.delete(userId)
+    this.events.participantLeft()
+    this.events.changed()
   }
 
-  private ownMediaChanged(line: Line) {
-    for (const link of this.links.values()) void link.sendTrack(line).catch(this.events.error)
-    this.send({ type: 'media', media: this.media.state })
-    if (!this.life.signal.aborted) this.events.changed()
+  /** Whoever has left the room opens no microphone any more. */
+  private async turn(line: Line, isOn: boolean) {
+    if (!this.life.signal.aborted) await this.media.turn(line, isOn)
+  }
+
+  private listen() {
+    for (const [userId, since] of this.missed) {
+      const isBack = this.links.get(userId)?.state === 'connected'
+      if (!isBack && Date.now() - since > returnsWithin) this.depart(userId)
+    }
+    this.watchLinks()
+    this.findSpeaker()
+  }
+
+  private watchLinks() {
+    const states = [...this.links].map(([userId, { state }]) => `${userId} ${state}`)
+    if (states.join() === this.linkStates) return
+    for (const [userId, { state, peer }] of this.links)
+      if (state === 'blocked' && !this.linkStates.includes(`${userId} blocked`))
+        this.events.unreachable(peer.user_name)
+    this.linkStates = states.join()
+    this.events.changed()
   }
 
   /** Whoever is loudest speaks; until somebody does, the first of the others stands for them. */
-  private listen() {
+  private findSpeaker() {
     const [loudest] = [...this.links.values()].sort((a, b) => b.loudness - a.loudness)
     if (!loudest) return
     const { user_id } = loudest.peer

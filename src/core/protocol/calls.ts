@@ -9,12 +9,19 @@ export interface NewCall {
   caseType?: 'case' | 'guest-case'
 }
 
+/** What lets a page into the video room of a call. */
+export interface MeetingPass {
+  token: string
+  /** Servers that help the page through firewalls, with names and passwords for this call; else those of the settings. */
+  ice_servers?: RTCIceServer[]
+}
+
 export interface CallRequests {
   /** A list is complete: other calls have ended. */
   'rtc-current-calls': BareRequest<void, CallObj | CallObj[]>
   'rtc-start-call': Request<NewCall, { callUid: string }>
   'rtc-join-call': Request<{ callUid: string; buildInfo: BuildInfo }, Partial<CallObj>>
-  'rtc-daily-room-token': Request<{ callUid: string }, unknown, { token: string }>
+  'rtc-daily-room-token': Request<{ callUid: string }, unknown, MeetingPass>
   'rtc-leave-call': Request<{ callUid: string }>
   'rtc-decline-call': Request<{ callUid: string }>
   'rtc-kill-daily-instances': Request<{ callUid?: string }>

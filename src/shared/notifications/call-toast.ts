@@ -6,22 +6,47 @@ const ringsFor = 5 * 60_000
 export const callOf = ({ data }: NotificationPayload) =>
   (data.body as { callObj?: { callUid: string } } | undefined)?.callObj?.callUid
 
-/** Rings until the call is answered, refused or over. */
+/** Of all tabs one is heard: the next takes over when it closes, or may not play a sound. The answer ends it. */
+function ring(callUid: string): () => void {
+  const life = new AbortController()
+  const { signal } = life
+  const isOver = new Promise((resolve) => signal.addEventListener('abort', resolve))
+  const sound = Object.assign(new Audio('/sounds/zozi_call_notification.wav'), { loop: true })
+  const play = async () => {
+    // Browsers keep a page silent that nobody has touched yet.
+    await sound.play()
+    await isOver
+  }
+  navigator.locks
+    ?.request(`ringing ${callUid}`, { signal }, play)
+    .catch((failure) => signal.aborted || console.warn('The call cannot ring', failure))
+  return () => {
+    life.abort()
+    sound.pause()
+  }
+}
+
+/** Rings until the call is answered, ignored or over. */
 export function toastCall({ $toaster }: Root, markup: string, callUid: string): void {
-  const ring = new Audio('/sounds/zozi_call_notification.wav')
-  // Browsers keep a page silent that nobody has touched yet.
-  ring.play().catch((failure) => console.warn('The call cannot ring', failure))
-  $toaster.show(markup, {
+  const silence = ring(callUid)
+  const otherTabs = new BroadcastChannel(`ignored ${callUid}`)
+  const shown = $toaster.show(markup, {
     key: callUid,
     duration: ringsFor,
     keepAlive: true,
     className: 'call-toast',
-    onComplete: () => ring.pause(),
+    onComplete() {
+      silence()
+      otherTabs.close()
+    },
     action: [
       {
         class: 'icon-call-hangup fill',
         label: 'Ignore call',
-        onClick: (_event, toast) => toast.goAway(0),
+        onClick(_event, toast) {
+          otherTabs.postMessage('')
+          toast.goAway(0)
+        },
       },
       {
         class: 'icon-call-phone fill',
@@ -33,4 +58,5 @@ export function toastCall({ $toaster }: Root, markup: string, callUid: string): 
       },
     ],
   })
+  otherTabs.onmessage = () => shown.goAway(0)
 }
