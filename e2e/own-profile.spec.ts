@@ -38,6 +38,35 @@ test('a profile is edited while news of it arrive, and a refusal loses nothing',
   await expect(page.getByTestId('profile-detail')).toContainText('Amelia Forde-Hale')
 })
 
+test('others see which position comes first', async ({ openAs, sandbox }) => {
+  const [amelia, samir] = [
+    await openAs('amelia', '/account/details'),
+    await openAs('samir', `/profile/${me}`),
+  ]
+  const seen = samir.getByTestId('profile-detail').locator('p').filter({ hasText: ' at ' }).first()
+  await expect(seen).toContainText('at Harbourside')
+
+  await amelia.getByTestId('action:manage-org-positions').click()
+  const dialog = amelia.getByTestId('org-position-modal')
+  await dialog.getByTestId('input:choose-org').selectOption('... at Northside Imaging')
+  await dialog.getByRole('textbox').fill('Reader')
+  await dialog.getByTestId('action:toggle-primary').check()
+  await dialog.getByRole('button', { name: 'Save Changes' }).click()
+  await expect(dialog).toHaveCount(0)
+  const position = amelia.getByTestId('input:org-position')
+  await expect(position.locator(':checked')).toHaveText('Reader at Northside Imaging')
+  await expect(seen).toContainText('Reader at Northside Imaging')
+
+  await position.selectOption('Respiratory Registrar at Harbourside')
+  sandbox.faults.rule({ name: 'org-update-member-position', times: 1, error: 'Not today' })
+  const save = amelia.getByRole('button', { name: 'Save Profile' })
+  await save.click()
+  await expect(amelia.getByText('Not today')).toBeVisible()
+  await save.click()
+  await expect(amelia).toHaveURL('/account/profile')
+  await expect(seen).toContainText('at Harbourside')
+})
+
 test('address and password change only with the current password', async ({ openAs, sandbox }) => {
   const page = await openAs('amelia', '/account/password')
   const field = (name: string) => page.getByTestId(`input:${name}`)

@@ -14,7 +14,7 @@ export interface ExtendedUser extends Omit<KnownUser, 'location' | 'profession' 
   profession: string
   specialty: string
   professionSpecialty: string
-  /** Only there when a position is asked for. */
+  /** Only there when a position is asked for; the primary one comes first. */
   orgPositions: NamedPosition[]
   orgPosition?: NamedPosition
 }
@@ -41,10 +41,9 @@ export function extendUser(root: Root, user: KnownUser, options: ExtendedUserOpt
   const profession = labelOf(user.profession)
   const specialty = labelOf(user.specialty)
   const orgPositions = field.startsWith('orgPosition')
-    ? (user.org_positions ?? []).map((position) => ({
-        ...position,
-        org_name: root.knownOrg(position.org_uid).org_name ?? '',
-      }))
+    ? (user.org_positions ?? [])
+        .map((position) => ({ ...position, org_name: root.knownOrg(position.org_uid).org_name ?? '' }))
+        .sort((a, b) => Number(!!b.org_position_primary) - Number(!!a.org_position_primary))
     : []
   return {
     ...user,
