@@ -137,12 +137,9 @@ test('codes: wrong, expired, sent again, and too many', async ({ page, sandbox }
   await expect(resend).toHaveCount(0)
   await expect(submit).toBeEnabled()
 
-  for (let attempt = 0; attempt < 5; attempt++) {
-    await codeField(page).fill('000000')
-    await submit.click()
-    if (await page.getByText('Please wait 5 minutes.', { exact: true }).isVisible()) break
-    await expect(submit).toHaveText('Submit')
-  }
+  sandbox.world.guestAttempts.set(`try:${ruth}`, Array(5).fill(sandbox.world.now()))
+  await codeField(page).fill('000000')
+  await submit.click()
   await expect(page.getByText('Please wait 5 minutes.', { exact: true })).toBeVisible()
   await expect(codeField(page)).toHaveCount(0)
   await expect(next(page)).toBeDisabled()

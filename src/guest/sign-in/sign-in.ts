@@ -93,10 +93,7 @@ export function useGuestSignIn(root: GuestRoot) {
       const isKnown = team?._loadState === 'OK' || (team?._loadState === 'LOAD' && !!link.value.loginType)
       return isKnown && [team.team_uid, team._loadState, link.value.loginType, link.value.isLocked].join()
     },
-    (ready) => {
-      if (!ready) return
-      prefill()
-    },
+    (ready) => ready && prefill(),
     { immediate: true },
   )
 
