@@ -52,3 +52,20 @@ test('the inspector copies a selector that finds the element again', async ({ op
   expect(selector).toContain('[data-qe-new="message-list-item|Leila Rahimi"]')
   await expect(page.locator(selector)).toContainText('Leila Rahimi')
 })
+
+test('every demo page opens, and the set-up of an organisation can be tried by itself', async ({
+  openAs,
+}) => {
+  const page = await openAs('amelia', '/d')
+  const demos = page.getByTestId('demo-list').getByRole('link')
+  await expect(demos).toHaveCount(9)
+  for (const link of await demos.all()) {
+    await link.click()
+    await expect(page.getByTestId('back-header')).toContainText((await link.innerText()).trim())
+  }
+  await page.getByTestId('action:create-org-wizard').click()
+  const wizard = page.getByRole('dialog', { name: 'Create Organisation' })
+  await expect(wizard.getByRole('button', { name: 'Back' })).toHaveCount(0)
+  await wizard.getByRole('button', { name: 'Close' }).click()
+  await expect(wizard).toBeHidden()
+})
