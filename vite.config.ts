@@ -43,16 +43,21 @@ const contentSecurityPolicy = (): Plugin => ({
   ],
 })
 
-/** On the hosts of the guest app, its page answers every address of a page; so must the web server of an installation. */
-const guestPages = (): Plugin => {
+/**
+ * On the hosts of the guest app, its page answers every address of a page; so must the web server of an installation.
+ * Like most of them, this one finds the page of a folder without a slash at its end.
+ */
+const pages = (): Plugin => {
   const answer: Connect.NextHandleFunction = (request, _, next) => {
     const { url = '', headers } = request
-    const isPage = headers.accept?.includes('text/html') && !url.split('?')[0]!.includes('.')
+    const path = url.split('?')[0]!
+    const isPage = headers.accept?.includes('text/html') && !path.includes('.')
     if (isPage && headers.host?.endsWith(':6011')) request.url = '/index-guest.html'
+    else if (path === '/ms-teams') request.url = '/ms-teams/index.html'
     next()
   }
   return {
-    name: 'zozi:guest-pages',
+    name: 'zozi:pages',
     configureServer: ({ middlewares }) => void middlewares.use(answer),
     configurePreviewServer: ({ middlewares }) => void middlewares.use(answer),
   }
@@ -84,9 +89,9 @@ const define = {
 const buildOptions = { target: 'es2022', chunkSizeWarningLimit: 2000 }
 const rolldownOptions = { checks: { pluginTimings: false } }
 
-/** The guest app is built by itself: what it shares with the main app would tear both into many small files. */
-const guestSite = (): Plugin => ({
-  name: 'zozi:guest-site',
+/** A page that is built by itself: what it shares with the main app would tear both into many small files. */
+const ownSite = (input: string, assetsDir: string): Plugin => ({
+  name: `zozi:${assetsDir}`,
   apply: 'build',
   async generateBundle() {
     const result = await build({
@@ -98,9 +103,9 @@ const guestSite = (): Plugin => ({
       worker: { format: 'es' },
       build: {
         ...buildOptions,
-        assetsDir: 'guest',
+        assetsDir,
         write: false,
-        rolldownOptions: { ...rolldownOptions, input: 'index-guest.html' },
+        rolldownOptions: { ...rolldownOptions, input },
       },
     })
     const { output } = [result].flat()[0] as Rolldown.RolldownOutput
@@ -136,7 +141,15 @@ const serviceWorker = (): Plugin => ({
 })
 
 export default defineConfig({
-  plugins: [vue(), guestPages(), contentSecurityPolicy(), pdfResources(), guestSite(), serviceWorker()],
+  plugins: [
+    vue(),
+    pages(),
+    contentSecurityPolicy(),
+    pdfResources(),
+    ownSite('index-guest.html', 'guest'),
+    ownSite('ms-teams/index.html', 'ms-teams'),
+    serviceWorker(),
+  ],
   resolve,
   define,
   worker: { format: 'es' },

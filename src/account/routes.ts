@@ -1,5 +1,4 @@
 import type { RouteMeta, RouteRecordRaw } from 'vue-router'
-import { blankPage } from '@/lists/blank-view'
 
 const open: RouteMeta = { noLoginRequired: true, disableGlobalSearch: true }
 const neverKept: RouteMeta = { ...open, neverKeepAlive: true }
@@ -33,6 +32,16 @@ export const authRoutes: RouteRecordRaw[] = [
     component: confirmEmail,
     meta: openOnPhones,
   },
-  { ...blankPage('/external-login', 'External-Login'), meta: openOnPhones },
-  { ...blankPage('/wi/:integ', 'Web Integration'), meta: neverKept },
+  {
+    path: '/external-login',
+    name: 'External-Login',
+    component: () => import('./external/ExternalLogin.vue'),
+    meta: openOnPhones,
+  },
+  {
+    path: '/wi/:integ',
+    name: 'Web Integration',
+    component: () => import('./external/WebInteg.vue'),
+    meta: neverKept,
+  },
 ]

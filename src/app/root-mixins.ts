@@ -26,6 +26,7 @@ import { lastViewedMixin } from './store/last-viewed'
 import { loginLifecycleMixin } from './store/login-lifecycle'
 import { notificationCenterMixin } from './store/notification-center'
 import { pwaInstallMixin } from './store/pwa-install'
+import { topBarMixin } from './store/top-bar'
 import { rootUiStateMixin } from './store/ui-state'
 
 /** Each may rely on those before it: their hooks run first, and so do their handlers of an event. */
@@ -55,6 +56,7 @@ const rootMixins = [
   guestTeamsAccessMixin,
   pwaInstallMixin,
   modals,
+  topBarMixin,
   darkMode,
   createSharedMixin(() => import('@/devtools/start')),
   appSharedMixin,

@@ -105,6 +105,9 @@ export const storeLinks = {
   DESKTOP_APP: setting('URL_DESKTOP_APP', `${productSite}/desktop`),
 }
 
+/** IMAGE_VIEWER: scheme and host of the NilRead viewer, to which patients' cards lead back. */
+export const imageViewer = setting('IMAGE_VIEWER', `https://nilread.${productDomain}`)
+
 /** PUSH_KEY: the server's public key for web push, 87 characters of base64url. */
 export const pushKey = setting(
   'PUSH_KEY',

@@ -77,7 +77,7 @@ export const isApiHostOf = (host: string, candidate: string): boolean =>
 export const hasServer = (host: string, region: Region): boolean => !!findApiHost(host, region)
 
 /** Settles region and API host for the whole page. */
-export function useI18nActions(config: Config) {
+export function useI18nActions(config: Pick<Config, 'host' | 'apiHost' | 'buildInfo'>) {
   if (!config) throw new Error('Requires config object')
 
   async function setRegion(region?: string | null): Promise<void> {

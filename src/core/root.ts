@@ -7,6 +7,7 @@ import type { GuestTeamsStore } from '@/app/store/guest-teams'
 import type { LastViewedStore } from '@/app/store/last-viewed'
 import type { NotificationCenterStore } from '@/app/store/notification-center'
 import type { PwaInstallStore } from '@/app/store/pwa-install'
+import type { TopBarStore } from '@/app/store/top-bar'
 import type { UiStateStore } from '@/app/store/ui-state'
 import type { PromptService } from '@/shared/prompt'
 import type { AppSharedStore } from '@/shared/store/app-shared'
@@ -73,7 +74,8 @@ export interface MainOnly
     GuestTeamsStore,
     AdminStore,
     NotificationCenterStore,
-    PwaInstallStore {
+    PwaInstallStore,
+    TopBarStore {
   /** What the sign-in page hands to the registration page, which removes it. */
   registerObj?: { email: string | null }
   /** Who is registering, as far as the practice system around the page knows; false outside of one. */

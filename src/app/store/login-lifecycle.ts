@@ -53,8 +53,8 @@ function drawPage(root: MainRoot) {
 
 /** Also hears of wrong passwords and of codes that are still to be entered. */
 async function handleLoginFailure(root: MainRoot, { data }: SignInReply) {
-  // Leaving the page would dismiss the question.
-  await root.$router.replace('/')
+  // Leaving the page would dismiss the question. The image viewer's link has its own sign-in, and the patient in it.
+  if (root.$route.name !== 'Web Integration') await root.$router.replace('/')
   if (data?.deleted) {
     root.$prompt.ok(
       'Unable to login',

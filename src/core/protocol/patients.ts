@@ -51,10 +51,13 @@ export interface Handover extends WithNotes {
   user_uid: string
 }
 
+/** `appendNote` ends the line of the log that tells of the creation. */
+export type NewPatientCard = Partial<PatientObj> & { appendNote?: string }
+
 export interface PatientRequests {
   'my-patients': Request<PatientsQuery, PatientRecord[]>
   'get-patient': Request<{ patient_uid: string[] }, PatientRecord[]>
-  'create-patient': Request<Partial<PatientObj>, OnePatient>
+  'create-patient': Request<NewPatientCard, OnePatient>
   'update-patient': Request<OnePatient & { patientObj: Partial<PatientObj> }>
   'copy-patient': Request<OnePatient>
   /** Without an organisation, the patient's own is meant. */

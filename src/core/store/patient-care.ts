@@ -1,5 +1,5 @@
 import type { DataOf, ReplyOf, RequestArguments } from '../protocol'
-import type { PatientRequests } from '../protocol/patients'
+import type { NewPatientCard, PatientRequests } from '../protocol/patients'
 import type { PatientObj } from '../records/patients'
 import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
@@ -10,7 +10,7 @@ type Command<N extends keyof PatientRequests> = (payload: DataOf<N>) => Promise<
 
 /** The card itself, who may see it, referral and handover. */
 export interface PatientCareStore {
-  createPatient(patient: Partial<PatientObj>): Promise<ReplyOf<'create-patient'>>
+  createPatient(patient: NewPatientCard): Promise<ReplyOf<'create-patient'>>
   updatePatient(patient_uid: string, patientObj: Partial<PatientObj>): Promise<ReplyOf<'update-patient'>>
   patientChangeOrg(
     patient_uid: string,

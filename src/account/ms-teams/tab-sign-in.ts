@@ -1,0 +1,129 @@
+import { reactive } from 'vue'
+import { buildInfo } from '@/core/build-info'
+import type { MsTeamsContext } from '@/core/ms-teams'
+import { getMsTeamsContext, loadMsTeamsHost, msTeamsHost } from '@/core/ms-teams'
+import type { OwnUser } from '@/core/records/own-user'
+import { useI18nActions } from '@/core/region'
+import { readStoredSession, writeStoredSession } from '@/core/stored-session'
+import { readTabPage, tabTarget } from './tab-target'
+
+interface AuthReply {
+  type?: 'retry' | 'register'
+  /** Where somebody without an account gets one. */
+  regoLink?: string
+  data?: OwnUser & { first_name?: string }
+  message?: string
+}
+
+/** What the tab says when it cannot go on; "refused" with the reason, if there is one. */
+export type Problem = 'phone' | 'outside' | 'unexpected' | 'unreachable' | 'refused'
+
+/** The host answers at once, but its library may take a while to learn whom it may trust. */
+const hostPatience = 2500
+const step = 1000
+const mostRetries = 3
+
+const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
+
+/** Nothing of the tab stays behind in the history. */
+const leaveFor = (path: string) => window.location.replace(path)
+
+/** Signs the user of Microsoft Teams in, and gives way to the main app. */
+export function useTabSignIn() {
+  const page = reactive({
+    /** There is something to show. */
+    show: false,
+    loading: true,
+    problem: null as Problem | null,
+    /** Markup. */
+    message: '',
+    firstName: null as string | null,
+    finishRegoUrl: null as string | null,
+  })
+  let teams: MsTeamsContext
+  let retryAttempts = 0
+
+  const config = { host: buildInfo.host.replace(/\/$/, ''), apiHost: '', buildInfo }
+  const post = (path: string, data: object) =>
+    fetch(config.apiHost + path, { method: 'POST', body: JSON.stringify(data) })
+
+  const stop = (problem: Problem, message = '') => Object.assign(page, { loading: false, problem, message })
+
+  async function open() {
+    const { subPageId } = (await getMsTeamsContext()) ?? {}
+    leaveFor(tabTarget(readTabPage(subPageId), readStoredSession()?.userObj?.user_uid))
+  }
+
+  async function welcome({ user_uid, token, approved, validated, registrationStatus, first_name }: OwnUser) {
+    const before = readStoredSession()
+    const userObj = { user_uid, token, approved, validated, registrationStatus }
+    writeStoredSession({ ...before, aadObjId: teams.user?.id, userObj }, before)
+    Object.assign(page, { loading: false, firstName: first_name ?? '' })
+    await pause(step)
+    await open()
+  }
+
+  async function signIn(): Promise<void> {
+    Object.assign(page, { show: true, loading: true, problem: null, message: '' })
+    if (!teams.isTeams) {
+      stop('outside')
+      await pause(step)
+      return leaveFor('/')
+    }
+    try {
+      const teamsToken = await msTeamsHost()!.authentication.getAuthToken()
+      const response = await post('/api/sso/ms-teams/auth', { teamsToken, teamsUser: teams.user })
+      const { type, regoLink, data, message }: AuthReply = await response.json()
+      if (!response.ok) return void stop('refused', message)
+      if (type === 'retry') {
+        if (retryAttempts >= mostRetries) return void stop('unexpected')
+        retryAttempts++
+        await pause(step)
+        return signIn()
+      }
+      if (type === 'register') Object.assign(page, { loading: false, finishRegoUrl: regoLink ?? null })
+      else if (data?.token) await welcome(data)
+      else stop('unexpected')
+    } catch (failure) {
+      console.error('Signing in did not work', failure)
+      stop('refused')
+    }
+  }
+
+  /** Somebody else was signed in here. Only a server that cannot be reached keeps their session alive. */
+  async function changeUser() {
+    Object.assign(page, { show: true, loading: true, problem: null })
+    const stored = readStoredSession()
+    const { user_uid, token } = stored?.userObj ?? {}
+    try {
+      await post('/api/sso/ms-teams/logout', { user: { user_uid, token } })
+    } catch {
+      return stop('unreachable')
+    }
+    const { userObj: _, aadObjId: __, ...device } = stored ?? {}
+    writeStoredSession(device, stored)
+    await pause(step)
+    await signIn()
+  }
+
+  async function start() {
+    const context = await Promise.race([loadMsTeamsHost().then(getMsTeamsContext), pause(hostPatience)])
+    if (!context) return leaveFor('/')
+    teams = context as MsTeamsContext
+    await useI18nActions(config).checkRegion()
+    document.documentElement.classList.toggle('dark-mode', teams.theme !== 'default')
+    if (!teams.isPhone) return again()
+    page.show = true
+    stop('phone')
+  }
+
+  /** From the beginning, as far as it has not been done. */
+  function again() {
+    const { userObj, aadObjId } = readStoredSession() ?? {}
+    if (!userObj?.user_uid) return signIn()
+    return aadObjId === teams.user?.id ? open() : changeUser()
+  }
+
+  void start()
+  return { page, again, finishRegistration: () => msTeamsHost()!.app.openLink(page.finishRegoUrl!) }
+}

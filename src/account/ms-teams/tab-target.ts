@@ -1,0 +1,48 @@
+/** What a link to the tab is meant to open. */
+export interface TabPage {
+  type?: string
+  team_uid?: string
+  case_id?: number | string
+  /** Who sent the case: they see it from their side. */
+  case_creator?: string
+  group_uid?: string
+  patient_uid?: string
+  org_uid?: string
+  hash?: string
+}
+
+/** The host hands it on as the text that the link carried. */
+export function readTabPage(subPageId: unknown): TabPage {
+  try {
+    return (typeof subPageId === 'string' ? JSON.parse(subPageId) : subPageId) ?? {}
+  } catch {
+    return {}
+  }
+}
+
+/** Where the main app opens. */
+export function tabTarget(page: TabPage, user_uid?: string): string {
+  const { type, case_creator, hash } = page
+  const part = (name: keyof TabPage) => encodeURIComponent(page[name] ?? '')
+  const fragment = hash ? `#${hash}` : ''
+  const teamCase = `/teams/${part('team_uid')}/case/${part('case_id')}`
+  switch (type) {
+    case 'chat-message':
+      return `/messages/${part('group_uid')}${fragment}`
+    case 'case-message':
+      return (case_creator === user_uid ? `/cases/${part('group_uid')}` : teamCase) + fragment
+    case 'team-message':
+      return `/teams/${part('team_uid')}/chat${fragment}`
+    case 'new-case':
+      return teamCase + fragment
+    case 'patient-update':
+    case 'patient-create-remote':
+      return `/patients/${part('patient_uid')}${fragment}`
+    case 'org-post':
+      return `/orgs/${part('org_uid')}/feed${fragment}`
+    case 'case-actionable':
+      return teamCase
+    default:
+      return '/messages'
+  }
+}
