@@ -44,8 +44,6 @@ declare global {
 /** What the practice system knows of the patient who is open there, as the form for a new patient takes it. */
 export type PracticePatient = Pick<
   PatientObj,
-  | 'first_name'
-  | 'last_name'
   | 'dob'
   | 'gender'
   | 'contact_phone'
@@ -55,7 +53,7 @@ export type PracticePatient = Pick<
   | 'suburbPostcode'
   | 'medicalLocation'
   | 'clinical_info'
-> & { patient_id: null }
+> & { first_name: string | null; last_name: string | null; patient_id: null }
 
 function patientFrom({ Demographics = {}, Telecoms }: PatientData): PracticePatient {
   const { Name, DoB, Gender, Address } = Demographics
