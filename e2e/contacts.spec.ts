@@ -32,6 +32,20 @@ test('a contact is found, messaged and removed', async ({ openAs, sandbox }) => 
   }
 })
 
+test('whoever has no contacts is led to the own profile, but not before that is known', async ({
+  openAs,
+  sandbox,
+}) => {
+  sandbox.faults.rule({ name: 'my-contacts-array', delay: 4000 })
+  const amelia = await openAs('amelia', '/contacts')
+  await expect(amelia.getByTestId('contact-item|Tom Aldridge')).toBeVisible()
+  await expect(amelia).toHaveURL('/contacts')
+
+  sandbox.world.contacts.set(personUid('tom'), new Set())
+  sandbox.world.contactGroups.set(personUid('tom'), [])
+  await expect(await openAs('tom', '/contacts')).toHaveURL('/account/profile')
+})
+
 test('a profile never shows what belongs to somebody else', async ({ openAs, sandbox }) => {
   const page = await openAs('amelia', profile('samir'))
   const screen = page.getByTestId('profile-screen')

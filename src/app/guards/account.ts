@@ -7,6 +7,14 @@ const contactsPatience = 2000
 export function installAccountRedirects(router: AppRouter, root: MainRoot): void {
   let waiting: ReturnType<typeof setTimeout>
 
+  /** On a slow line nobody knows yet whether there are contacts. */
+  function leaveIfEmpty() {
+    const isKnown = root.wsReady('my-contacts') && root.wsReady('my-contact-groups')
+    if (!isKnown) waiting = setTimeout(leaveIfEmpty, contactsPatience)
+    else if (!root.myContactsStore.length && !root.myContactGroups.length)
+      void router.replace('/account/profile')
+  }
+
   router.beforeResolve(({ path, name, params }) => {
     const isList = name === 'Contacts-Legacy'
     if (!isList) clearTimeout(waiting)
@@ -19,9 +27,6 @@ export function installAccountRedirects(router: AppRouter, root: MainRoot): void
   router.afterEach(({ name }) => {
     if (name !== 'Contacts-Legacy') return
     clearTimeout(waiting)
-    waiting = setTimeout(() => {
-      const hasContacts = root.myContacts.length || root.myContactGroups.length
-      if (!hasContacts) void router.replace('/account/profile')
-    }, contactsPatience)
+    waiting = setTimeout(leaveIfEmpty, contactsPatience)
   })
 }
