@@ -1,14 +1,18 @@
 import { spawn } from 'node:child_process'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import type { AddressInfo } from 'node:net'
 import type { Page } from '@playwright/test'
 import { onPath } from '../scripts/chromium'
-import { moves } from './call-window'
+import { moves, tile } from './call-window'
 import { expect, test, thread } from './fixtures'
 
 /** The servers that a hospital runs for its calls, where they are installed. */
 
 const relay = onPath('turnserver')
+const mediaServer = onPath('janus')
 
 async function freePort(): Promise<number> {
   const server = createServer()
@@ -65,6 +69,69 @@ test('a call between two closed networks goes over the relay', async ({ openAs, 
     await tom.getByLabel('Answer call').click()
     await enlarge(amelia)
     await expect.poll(() => moves(amelia, 'Tom Aldridge')).toBe(true)
+  } finally {
+    server.kill()
+  }
+})
+
+/** A media server with one room, and without any of its other services. */
+function startMediaServer(port: number) {
+  const folder = mkdtempSync(join(tmpdir(), 'janus-'))
+  const configure = (name: string, text: string) => writeFileSync(join(folder, `janus.${name}jcfg`), text)
+  const without = (kind: string, names: string) =>
+    `${kind}: { disable = "${names.replace(/\w+/g, 'libjanus_$&.so').replaceAll(' ', ',')}" }`
+  configure(
+    '',
+    `general: { reclaim_session_timeout = 30 }
+    ${without('plugins', 'audiobridge duktape echotest lua nosip recordplay sip streaming textroom videocall voicemail')}
+    ${without('transports', 'http mqtt nanomsg pfunix rabbitmq')}`,
+  )
+  configure('transport.websockets.', `general: { ws = true, ws_port = ${port}, ws_ip = "127.0.0.1" }`)
+  configure('plugin.videoroom.', 'room-1234: { publishers = 12, bitrate = 128000, require_pvtid = true }')
+  const server = spawn(mediaServer!, ['-C', join(folder, 'janus.jcfg'), '-F', folder, '-o'])
+  server.on('exit', () => rmSync(folder, { recursive: true }))
+  return server
+}
+
+test('a media server hands on what each sends once, and may restart', async ({ openAs, sandbox }) => {
+  test.skip(!mediaServer, 'needs Janus')
+  test.slow()
+  const port = await freePort()
+  let server = startMediaServer(port)
+  try {
+    sandbox.world.mediaRoom = `janus+ws://127.0.0.1:${port}/?room=1234`
+    const amelia = await openAs('amelia', thread('tom'))
+    const tom = await openAs('tom', thread('tom'))
+    let breakLine = async () => {}
+    await tom.routeWebSocket(/room=1234/, (page) => {
+      const line = page.connectToServer()
+      breakLine = async () => {
+        await line.close()
+        await page.close({ code: 3000 })
+      }
+    })
+    await amelia.getByTestId('action:call').click()
+    await tom.getByLabel('Answer call').click()
+    await enlarge(amelia)
+    await enlarge(tom)
+    await expect.poll(() => moves(amelia, 'Tom Aldridge')).toBe(true)
+    await expect.poll(() => moves(tom, 'Amelia Forde')).toBe(true)
+
+    const picture = tile(amelia, 'Tom Aldridge').locator('video')
+    await picture.evaluate((video) => (video.dataset.since = 'before'))
+    await breakLine()
+    await tom.getByTestId('action:microphone').click()
+    await expect(tile(amelia, 'Tom Aldridge').getByLabel('Muted')).toBeVisible()
+    await expect(picture).toHaveAttribute('data-since', 'before')
+
+    server.kill()
+    await new Promise((resolve) => server.on('exit', resolve))
+    server = startMediaServer(port)
+    await expect(picture.and(amelia.locator('[data-since]'))).toHaveCount(0, { timeout: 30_000 })
+    await expect.poll(() => moves(amelia, 'Tom Aldridge'), { timeout: 20_000 }).toBe(true)
+
+    await tom.getByTestId('action:leave-call').click()
+    await expect(tile(amelia, 'Tom Aldridge')).toHaveCount(0)
   } finally {
     server.kill()
   }

@@ -102,3 +102,18 @@ test('a running call outlives its server', async ({ openAs, sandbox }) => {
   await amelia.getByTestId('action:camera').click()
   await expect.poll(() => moves(tom, 'Amelia Forde')).toBe(true)
 })
+
+test('who waited with music is heard when the colleague comes', async ({ openAs }) => {
+  const amelia = await openAs('amelia')
+  await amelia.clock.install()
+  await amelia.goto(talk)
+  await amelia.getByTestId('action:call').click()
+  await expect(amelia.getByTestId('call-mini-view')).toContainText('1 participant')
+  await amelia.clock.runFor(31_000)
+  await expect(amelia.getByTestId('action:microphone')).toHaveAccessibleName('Unmute')
+
+  const tom = await openAs('tom', talk)
+  await card(tom).getByTestId('action:join').click()
+  await expect(amelia.getByTestId('call-mini-view')).toContainText('2 participants')
+  await expect(amelia.getByTestId('action:microphone')).toHaveAccessibleName('Mute')
+})

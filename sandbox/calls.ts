@@ -13,6 +13,8 @@ export interface CallsWorld {
   meetingTokens: Map<string, { callUid: string; uid: string; seat: string }>
   /** Sent with each meeting token, when a journey sets them. */
   iceServers?: RTCIceServer[]
+  /** The room of a media server for all calls, when a journey sets one. */
+  mediaRoom?: string
 }
 
 /** Fills this part of the hospital. */
@@ -74,7 +76,7 @@ export const callsHandlers = (world: World): Handlers<CallRequests> => {
         creator: me.uid,
         initTime: world.now(),
         endTime: null,
-        room_url: `ws://localhost:6021/video-rooms/${callUid}`,
+        room_url: world.mediaRoom ?? `ws://localhost:6021/video-rooms/${callUid}`,
         members: people.map((user_uid) => ({ user_uid, state: 'LEFT' })),
         attended: [],
       }

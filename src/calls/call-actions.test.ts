@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { _rtc } from '@/core/store/calls'
 import { testRoot } from '@/core/store/test-root'
-import { joinCall, startCall } from './call-actions'
+import { joinCall, startCall, takeUpCall } from './call-actions'
 import { callLink, resetCallLink } from './call-link'
 
 const userObj = { user_uid: 'amelia' }
@@ -48,4 +48,18 @@ test('joining a call leaves the one before, but never the same', async () => {
     ['rtc-join-call', 'b'],
   ])
   expect(callLink).toMatchObject({ startedCall: true, callUid: 'b' })
+})
+
+test.each([
+  ['the running call', 'INCALL', 'a'],
+  ['no call that the user has not joined', 'LEFT', undefined],
+])('a page opened for a call takes up %s', async (_, state, callUid) => {
+  const { root } = testRoot({
+    slices: [_rtc],
+    answers: { 'rtc-current-calls': [call('a', state)] },
+    members: { userObj, knownUser: () => ({}) },
+  })
+  await takeUpCall(root)
+  root.rtcSyncCall(call('later', 'INCALL'))
+  expect(callLink).toMatchObject({ startedCall: !!callUid, callUid })
 })
