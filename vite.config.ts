@@ -83,6 +83,7 @@ const resolve = { alias: { '@': fileURLToPath(new URL('src', import.meta.url)) }
 const define = {
   __BUILD_HASH__: JSON.stringify(process.env.ZOZI_BUILD_HASH ?? commitHash()),
   __BUILD_TIME__: JSON.stringify(Date.now()),
+  __PHONE_BUILD__: JSON.stringify(process.env.VITE_ZOZI_APP_TYPE === 'app'),
 }
 
 // The decoder of PDF files is large, and loaded with the first one that needs it.

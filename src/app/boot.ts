@@ -1,6 +1,5 @@
 import type { Component } from 'vue'
 import { createApp } from 'vue'
-import { buildInfo } from '@/core/build-info'
 import { localStorageSupport } from '@/core/error-reporting'
 import { useI18nActions } from '@/core/region'
 import type { MainRoot } from '@/core/root'
@@ -9,16 +8,16 @@ import { globalComponents } from '@/shared/components/global'
 import { sharedGlobalAppRegistrations } from '@/shared/registrations'
 import App from './App.vue'
 import { installRouteGuards } from './guards'
-import { hideSplashScreen, runLiveUpdate } from './phone-start'
 import { createRootMixins } from './root-mixins'
 import { createAppRouter } from './router'
 
 export async function bootApp(): Promise<void> {
+  const phone = __PHONE_BUILD__ ? await import('./phone') : undefined
   const config = createConfig()
   await useI18nActions(config).checkRegion()
 
   if (!localStorageSupport.can) {
-    if (buildInfo.appType === 'app') void hideSplashScreen()
+    void phone?.hideSplashScreen()
     document.body.append(localStorageSupport.createNotice())
     return
   }
@@ -31,10 +30,7 @@ export async function bootApp(): Promise<void> {
     created(this: MainRoot) {
       startRoot(this, app, router.isReady())
       installRouteGuards(router, this)
-      if (buildInfo.appType === 'app') {
-        void hideSplashScreen(this)
-        void runLiveUpdate()
-      }
+      phone?.setupPhone(this)
     },
   })
   // Until errors are reported, a slice that fails ends the start.

@@ -24,9 +24,58 @@ export interface PhoneFiles {
   append(name: string, content: string): Promise<void>
 }
 
+type Permission = 'granted' | 'denied' | 'prompt'
+
+/** The phone's own push service. */
+export interface PhonePush {
+  permission(): Promise<Permission>
+  askPermission(): Promise<Permission>
+  /** Asks for the device's push token; the listener hears it. */
+  register(): Promise<void>
+  onRegistration(handler: (token: string) => void, failed: (failure: unknown) => void): Promise<void>
+  /** Somebody tapped a notification; the data is the server's. */
+  onTap(handler: (data: unknown) => void): Promise<void>
+  removeListeners(): Promise<void>
+  /** Takes all notifications out of the system's list. */
+  clearDelivered(): Promise<void>
+  /** Android only: each sound has a channel of its own. */
+  channels?: {
+    create(channel: { id: string; name: string; sound?: string }): Promise<void>
+    list(): Promise<string[]>
+    remove(id: string): Promise<void>
+  }
+}
+
+/** Heights in CSS pixels. */
+export interface KeyboardHandlers {
+  willShow(height: number): void
+  didShow(height: number): void
+  willHide(): void
+  didHide(): void
+}
+
+/** Metres per square second, gravity included. */
+export interface Movement {
+  x: number
+  y: number
+  z: number
+  /** Milliseconds. */
+  timestamp: number
+}
+
 /** What the native shell of the phone build offers to the page inside it. */
 export interface PhoneShell {
   platform: 'ios' | 'android'
+  appInfo(): Promise<{ version: string }>
+  /** The app goes to the background, and comes back. */
+  on(event: 'pause' | 'resume', handler: () => void): void
+  /** The system opens one of the app's addresses. */
+  onUrlOpen(handler: (url: string) => void): void
+  /** Takes the place of earlier listeners. */
+  followKeyboard(handlers: KeyboardHandlers): Promise<void>
+  /** Gives what ends it. */
+  watchMovement?(handler: (movement: Movement) => void): () => void
+  push: PhonePush
   /** An HTTP request that is bound by no web view's origin rules. */
   request(options: {
     url: string
@@ -37,7 +86,7 @@ export interface PhoneShell {
   }): Promise<{ status: number; data: unknown }>
   hideSplashScreen(): void
   /** Brings new versions of the client without the shop. */
-  liveUpdate: {
+  liveUpdate?: {
     setChannel(name: string): Promise<void>
     /** This version has started well; gives what the shell knows about it. */
     ready(): Promise<unknown>
@@ -56,11 +105,9 @@ export interface PhoneShell {
     startAudioService(): Promise<void>
     stopAudioService(): Promise<void>
   }
-  /** Whether the system lets the app notify the user. */
-  pushPermission?(): Promise<'granted' | 'denied' | 'prompt'>
   /** Dresses the status bar for a light or dark page; a colour fills the bars around the page. */
   setBars(scheme: 'light' | 'dark', color?: string): void
-  /** iOS only. */
+  /** iOS only: also shows the bar above the keyboard. */
   setKeyboard(look: 'default' | 'light' | 'dark'): void
 }
 

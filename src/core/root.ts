@@ -78,6 +78,8 @@ export interface MainOnly
     TopBarStore {
   /** What the sign-in page hands to the registration page, which removes it. */
   registerObj?: { email: string | null }
+  /** The phone app around the client. */
+  deviceAppInfo?: { version: string }
   /** Who is registering, as far as the practice system around the page knows; false outside of one. */
   pcsTopbarRegisterObj?(): Promise<Record<string, unknown> | false>
 }

@@ -8,13 +8,19 @@ export interface NotificationSound {
   /** As it is shown. */
   duration: string
   path: string
+  /** How phones with Android know it. */
+  android_channel_id?: string
+  android_sound?: string
 }
 
-/** The sounds to choose from; silence, which the server lists too, is no sound. */
-export async function loadSounds({ config }: Root): Promise<NotificationSound[]> {
+/** All that the server lists; silence is one of them. */
+export const fetchSounds = async ({ config }: Root) =>
+  (await askServer<NotificationSound[]>(`${config.apiHost}/api/notification-sounds`)).body
+
+/** The sounds to choose from. */
+export async function loadSounds(root: Root): Promise<NotificationSound[]> {
   try {
-    const { body } = await askServer<NotificationSound[]>(`${config.apiHost}/api/notification-sounds`)
-    return body
+    return (await fetchSounds(root))
       .filter(({ id }) => id !== 'no_sound')
       .map((sound) => ({ ...sound, path: sound.path.replace('static/', '') }))
   } catch (failure) {

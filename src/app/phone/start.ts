@@ -17,7 +17,7 @@ export async function hideSplashScreen(root?: MainRoot): Promise<void> {
 /** Tells the phone shell that this version works, so that it keeps it and fetches the next. */
 export async function runLiveUpdate(): Promise<void> {
   const shell = window.phoneShell
-  if (!shell) return
+  if (!shell?.liveUpdate) return
   const channel = `production-${shell.platform}-v2`
   try {
     await shell.liveUpdate.setChannel(channel)

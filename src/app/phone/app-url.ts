@@ -1,0 +1,19 @@
+import { nativeSsoLogin } from '@/account/login/native-sso'
+import type { MainRoot } from '@/core/root'
+
+/** Opens what a link to the app is for: a page, or the end of a sign-in elsewhere. */
+export async function handleAppUrlOpen(url: string, root: MainRoot): Promise<void> {
+  const { pathname, search, searchParams, hash } = new URL(url)
+  let path = `/${pathname.replace(/^\/+/, '').replace(/\/$/, '')}`
+  if (path.startsWith('/app-store')) path = '/'
+  if (path.startsWith('/api/sso/saml/')) return nativeSsoLogin(root, path.replace(/\/reply$/, ''))
+
+  const [org_uid, SAMLResponse] = [searchParams.get('org_uid'), searchParams.get('SAMLResponse')]
+  if (path === '/' && org_uid && SAMLResponse) {
+    root.loading('login', true)
+    root.succeeded(await root.loginUserSSO({ org_uid, SAMLResponse }))
+    return root.loading('login', false)
+  }
+  root.initPath = path + search + hash
+  await root.$router.push(root.initPath)
+}
