@@ -124,6 +124,20 @@ describe('news', () => {
     }
     expect(root.knownOrg('harbourside')._postRun?.oldest).toBe(oldest)
   })
+
+  it('forgets posts that were taken away while the connection was lost, and no others', async () => {
+    const { root, push, answers } = setUp({ 'org-posts': { data: [post(8), post(6), post(5)] } })
+    push('org-push', org('MEMBER'))
+    push('org-post-push', [post(9), post(8), post(7), post(2)])
+    const loading = root.getOrgPosts('harbourside')
+    push('org-post-push', post(10))
+    await loading
+    const ids = () => root.knownOrg('harbourside').posts.map(({ post_id }) => post_id)
+    expect(ids().sort((a, b) => a - b)).toEqual([2, 5, 6, 8, 10])
+    answers['org-posts'] = { data: [] }
+    await root.getOrgPosts('harbourside', 5)
+    expect(ids()).not.toContain(2)
+  })
 })
 
 describe('on connection', () => {
