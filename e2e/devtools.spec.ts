@@ -37,6 +37,13 @@ test('the entries generator fills a test server', async ({ openAs, sandbox }) =>
   sandbox.faults.rule({ name: 'create-patient', times: 1, error: 'No' })
   await row.getByRole('button', { name: 'Create' }).click()
   await expect(page.getByText('Patient generator 0 of 1 created!')).toBeVisible()
+
+  const cases = page.getByRole('group', { name: 'Case' })
+  await cases.getByLabel('teams search').fill('nobody has this name')
+  await expect(cases.getByRole('button', { name: 'Create' })).toBeDisabled()
+  await cases.getByLabel('teams search').fill('icu')
+  await cases.getByRole('button', { name: 'Create' }).click()
+  await expect(page.getByText('Case generator 1 of 1 created!')).toBeVisible()
 })
 
 test('the inspector copies a selector that finds the element again', async ({ openAs }) => {
