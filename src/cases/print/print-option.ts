@@ -1,13 +1,19 @@
 import type { MainRoot } from '@/core/root'
 import type { MenuOption } from '@/shared/components/menu-option'
 
+const offerBrowser = ({ $prompt }: MainRoot) =>
+  $prompt
+    .yesNo(
+      'Unsupported',
+      'Case print is not supported from the Microsoft Teams App.<br><br>Launch your web browser to continue.',
+      { yesText: 'Continue in Browser', noText: 'Close' },
+    )
+    .yes(() => window.open(window.location.href))
+
 /** Inside Microsoft Teams a page can't print; whoever tries is told. */
 export const printOption = (root: MainRoot, open: () => void, isMissing: boolean): MenuOption => ({
   text: 'Print Case',
   icon: 'icon-print',
   disabled: isMissing || root.config.buildInfo.appType === 'app',
-  tap: () =>
-    root.isMicrosoftTeams
-      ? root.$prompt.ok('Print Case', 'Case print is not supported from the Microsoft Teams App.')
-      : open(),
+  tap: () => (root.isMicrosoftTeams ? offerBrowser(root) : open()),
 })

@@ -7,7 +7,7 @@ const pieceSize = 3 * 128 * 1024
 
 /** Writes a file to the phone's documents and offers it to other apps. */
 export async function saveOnPhone({ files, share }: PhoneShell, file: Blob, name: string): Promise<void> {
-  const title = `${format(Date.now(), 'yyMMdd_HHmm')}-${name.replace(/[\\/]/g, '_')}`
+  const title = `${format(Date.now(), 'yyMMdd_HHmm')}-${name.replace(/[\\/\p{Cc}]/gu, '_')}`
   let url = ''
   for (let at = 0; at === 0 || at < file.size; at += pieceSize) {
     const [, content = ''] = (await asDataUrl(file.slice(at, at + pieceSize))).split(',')
