@@ -1,5 +1,6 @@
 import type { ComponentPublicInstance } from 'vue'
 import { markRaw } from 'vue'
+import type { PatientLog } from './records/patients'
 import type { OnlineStatus } from './records/people'
 import type { WizardOpening } from '@/account/wizard/wizard-opening'
 import { rootMixin } from './root-mixin'
@@ -36,6 +37,8 @@ export interface BusEvents {
     status_weight?: number
     priority_weight?: number
   }
+  /** Somebody has corrected a note, which may be older than those that the patient's record holds. */
+  'updated-patient-note': PatientLog
   'rtc-kill-call': string
   'rtc-kill-daily-instance': undefined
   colorScheme: { isDark: boolean }

@@ -298,6 +298,7 @@ export const _patients = rootMixin<PatientRecordsStore>()({
       const logs = PatientObjs(this.patientObjStore).get(note.patient_uid)?.logs ?? []
       const index = logs.findIndex((log) => log.log_id === note.log_id)
       if (index >= 0) logs[index] = note
+      this.trigger('updated-patient-note', note)
     },
   },
 })

@@ -1,4 +1,4 @@
-import { reactive } from 'vue'
+import { reactive, watch } from 'vue'
 import type { Priority } from '@/core/records/priority'
 import type { Root } from '@/core/root'
 import { useFormDraft } from '@/shared/composables/draft'
@@ -42,6 +42,13 @@ export function useNewPatient(root: Root) {
   Object.assign(form.patientObj, patientObj)
   Object.assign(form.caseObj, caseObj)
   form.createdUid = createdUid ?? null
+  // After a reload the user's places arrive later than the form.
+  if (!patientObj && !providerLocations(root).length)
+    watch(
+      () => providerLocations(root).length,
+      () => (form.patientObj.provider = primaryProvider(root)),
+      { once: true },
+    )
 
   function reset() {
     Object.assign(form, makeBlank())

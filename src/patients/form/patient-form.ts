@@ -86,7 +86,7 @@ const writtenIdentifiers = (identifiers: Identifier[]): Identifier[] =>
     .map((one) => ({
       ...one,
       label: withoutTags(String(one.label)),
-      value: typeof one.value === 'string' || !one.value ? withoutTags(one.value ?? '') : one.value,
+      value: typeof one.value === 'string' ? withoutTags(one.value) : (one.value ?? ''),
     }))
 
 /** The form as the server takes it. */

@@ -1,4 +1,4 @@
-import { computed, shallowReactive, ref, watch } from 'vue'
+import { computed, getCurrentInstance, ref, shallowReactive, shallowRef, watch } from 'vue'
 import type { PatientLog, PatientObj } from '@/core/records/patients'
 import { useRoot } from '@/core/root'
 
@@ -15,11 +15,28 @@ export function usePatientLogs(patient: () => PatientObj, kind: LogKind, limit: 
   /** The record holds the newest ones only. */
   const earlier = shallowReactive(new Map<number, PatientLog>())
   const isComplete = ref(false)
-  const loadingMore = ref(false)
+  const hasPages = !limit || limit > 5
   const keep = (logs: PatientLog[]) => {
     for (const log of logs) if (!log.pending) earlier.set(log.log_id, log)
   }
-  watch(() => [...patient().logs], keep, { immediate: true })
+
+  /** Rises when what was known does not reach the newest entries any more, after a long time without a connection. */
+  let run = 0
+  function take(logs: PatientLog[]) {
+    const ids = logs.flatMap(({ pending, log_id }) => (pending ? [] : log_id))
+    const hasGap = ids.length > 0 && earlier.size > 0 && Math.min(...ids) > Math.max(...earlier.keys())
+    if (hasGap) {
+      run++
+      earlier.clear()
+      isComplete.value = false
+    }
+    keep(logs)
+    if (hasGap && hasPages) void more()
+  }
+  watch(() => [...patient().logs], take, { immediate: true })
+  root.when(getCurrentInstance()!.proxy!, 'updated-patient-note', (log) => {
+    if (earlier.has(log.log_id)) earlier.set(log.log_id, log)
+  })
 
   const all = computed(() => {
     const byId = new Map([...earlier, ...patient().logs.map((log) => [log.log_id, log] as const)])
@@ -34,18 +51,22 @@ export function usePatientLogs(patient: () => PatientObj, kind: LogKind, limit: 
     return !hardLimit && !isComplete.value && !(first && earlier.has(first.log_id))
   })
 
-  async function more() {
-    if (loadingMore.value) return
-    loadingMore.value = true
+  async function load(): Promise<void> {
+    const mine = run
     const confirmed = all.value.filter((log) => !log.pending)
     const opts = { limit: Math.max(limit, 5), type: kind, beforeLogId: confirmed.at(-1)?.log_id }
     const reply = await root.getPatientLogs({ patient_uid, opts })
-    loadingMore.value = false
+    if (mine !== run) return load()
     if (!reply.data) return void root.succeeded(reply)
     keep(reply.data)
     isComplete.value = reply.data.length < opts.limit
   }
-  if (!limit || limit > 5) void more()
+
+  /** Whoever asks while a page is on its way waits for that one. */
+  const underway = shallowRef<Promise<void>>()
+  const loadingMore = computed(() => !!underway.value)
+  const more = () => (underway.value ??= load().finally(() => (underway.value = undefined)))
+  if (hasPages) void more()
 
   /** Loads until the entry is there. */
   async function find(log_id: number): Promise<boolean> {
