@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { addLog } from '../sandbox/patient-records'
 import { personUid } from '../sandbox/people'
 import { uidOf } from '../sandbox/uid'
 import { expect, test } from './fixtures'
@@ -51,6 +52,9 @@ test('a new patient goes to a team as a case, and what fails is not made twice',
 })
 
 test('one of two takes over a referred patient, and a handover is declined', async ({ openAs, sandbox }) => {
+  const percival = sandbox.world.patients.get(uidOf('patient:percival-okonjo'))!
+  const provider = { mloc_uid: 'earlier', provider_no: '1122334A', label: 'Chest Clinic' }
+  percival.card.provider = provider
   const amelia = await openAs('amelia', card('percival-okonjo'))
   await amelia.getByTestId('action:refer').click()
   await amelia.getByTestId('action:open-picker').click()
@@ -79,8 +83,8 @@ test('one of two takes over a referred patient, and a handover is declined', asy
   await priya.getByTestId('patient-out').locator('[type=submit]').click()
   await amelia.getByTestId('action:decline-handover').click()
   await expect(priya.getByTestId('action:handover')).toBeVisible()
-  const patient = sandbox.world.patients.get(uidOf('patient:percival-okonjo'))!
-  expect(patient.subs.find(({ level }) => level === 'PRIMARY')!.user_uid).toBe(personUid('priya'))
+  expect(percival.subs.find(({ level }) => level === 'PRIMARY')!.user_uid).toBe(personUid('priya'))
+  expect(percival.card.provider).toMatchObject(provider)
 })
 
 test('what others write about a patient stays when somebody saves the form', async ({ openAs, sandbox }) => {
@@ -114,4 +118,69 @@ test('a note that failed waits on the card and is sent once', async ({ openAs, s
   await expect(amelia.getByText('Failed,')).toBeHidden()
   const written = sandbox.world.patients.get(uidOf('patient:harold-finchley'))!.logs
   expect(written.filter(({ body }) => body.note === 'Wife rang, she comes at 10.')).toHaveLength(1)
+})
+
+test('a mention opens the card to somebody, once its author agrees', async ({ openAs, sandbox }) => {
+  const page = await openAs('amelia', card('edith-marlowe'))
+  await page.getByTestId('action:toggle-edit-clinical').click()
+  await page.getByTestId('input:clinical_info').fill('Half a sentence')
+  const field = page.getByTestId('chat-input').locator('[contenteditable]').first()
+  await field.click()
+  await page.keyboard.type('Please look @Joseph')
+  await page.getByText('Joseph Mbeki').last().click()
+  await field.press('Enter')
+  const question = page.getByRole('alertdialog')
+  await expect(question).toContainText('Joseph Mbeki will have access to this card')
+  await question.getByText('No').click()
+  await expect(field).toContainText('Please look')
+  expect(sandbox.world.patients.get(uidOf('patient:edith-marlowe'))!.subs).toHaveLength(1)
+
+  await expect(async () => {
+    await field.press('Enter')
+    await expect(question).toBeVisible({ timeout: 300 })
+  }).toPass()
+  await question.getByText('Yes').click()
+  await expect(page.getByTestId('action:save-clinical')).toBeDisabled()
+  await expect(page.getByTestId('input:clinical_info')).toHaveValue('Half a sentence')
+  const joseph = await openAs('joseph', card('edith-marlowe'))
+  await expect(joseph.getByTestId('note').first()).toContainText('Please look')
+})
+
+test('whoever goes on to another patient while a referral is sent stays there', async ({
+  openAs,
+  sandbox,
+}) => {
+  const page = await openAs('amelia', card('percival-okonjo'))
+  await page.getByTestId('action:refer').click()
+  await page.getByTestId('action:open-picker').click()
+  await pick(page, 'Joseph Mbeki')
+  await page.getByTestId('user-picker').getByTestId('action:submit').click()
+  sandbox.faults.rule({ name: 'refer-patient', delay: 1500 })
+  await page.getByTestId('patient-out').locator('[type=submit]').click()
+  await page.getByTestId('patient-list-item|Harold Finchley').click()
+  await expect(page.getByTestId('patient-card')).toContainText('Harold Finchley')
+  await expect(page.getByTestId('patient-list-item|Percival Okonjo')).toContainText('Outgoing')
+  await page.waitForTimeout(1000)
+  await expect(page.getByTestId('patient-card')).toContainText('Harold Finchley')
+})
+
+test.describe('on a phone', () => {
+  test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true })
+
+  test('an old note that was searched for is found among many', async ({ openAs, sandbox }) => {
+    const patient = sandbox.world.patients.get(uidOf('patient:harold-finchley'))!
+    const wanted = patient.logs.find(({ user_uid }) => user_uid)!
+    const user_uid = personUid('mei')
+    for (let n = 0; n < 250; n++)
+      addLog(sandbox.world, patient, user_uid, {
+        log_level: 'is-note',
+        user_uid,
+        body: { note: `Round ${n}` },
+      })
+    const page = await openAs('amelia', `${card('harold-finchley')}#${wanted.log_id}`)
+    const note = page.locator(`#note-${wanted.log_id}`)
+    await expect(note).toBeInViewport()
+    await page.getByTestId('action:tab:CARD').click()
+    await expect(page.getByText('Patient Information')).toBeVisible()
+  })
 })

@@ -42,7 +42,7 @@ export function usePatientLogs(patient: () => PatientObj, kind: LogKind, limit: 
     const byId = new Map([...earlier, ...patient().logs.map((log) => [log.log_id, log] as const)])
     return [...byId.values()]
       .filter((log) => isOfKind(kind)(log) && !log.media)
-      .sort((a, b) => b.timestamp - a.timestamp)
+      .sort((a, b) => b.timestamp - a.timestamp || b.log_id - a.log_id)
   })
   const shown = computed(() => (hardLimit ? all.value.slice(0, hardLimit) : all.value))
 
