@@ -1,6 +1,6 @@
 import { loadScript } from '@/core/load-script'
-import type { PatientObj } from '@/core/records/patients'
 import type { MainRoot } from '@/core/root'
+import type { PatientForm } from '@/patients/form/patient-form'
 
 type Texts<Names extends string> = Partial<Record<Names, string | null>>
 
@@ -42,18 +42,7 @@ declare global {
 }
 
 /** What the practice system knows of the patient who is open there, as the form for a new patient takes it. */
-export type PracticePatient = Pick<
-  PatientObj,
-  | 'dob'
-  | 'gender'
-  | 'contact_phone'
-  | 'mobile_phone'
-  | 'work_phone'
-  | 'address_street'
-  | 'suburbPostcode'
-  | 'medicalLocation'
-  | 'clinical_info'
-> & { first_name: string | null; last_name: string | null; patient_id: null }
+export type PracticePatient = Omit<PatientForm, 'provider' | 'identifiers'>
 
 function patientFrom({ Demographics = {}, Telecoms }: PatientData): PracticePatient {
   const { Name, DoB, Gender, Address } = Demographics

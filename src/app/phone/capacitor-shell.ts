@@ -93,11 +93,8 @@ export function createCapacitorShell(): PhoneShell | undefined {
     platform: isApple ? 'ios' : 'android',
     appInfo: () => App.getInfo(),
     on: (event, handler) => void App.addListener(event as 'pause', handler),
-    onUrlOpen(handler) {
-      void App.addListener('appUrlOpen', ({ url }) => handler(url))
-      // The address that has started the app comes before anybody listens.
-      void App.getLaunchUrl().then((launch) => launch && handler(launch.url))
-    },
+    // Also tells of the address that has started the app.
+    onUrlOpen: (handler) => void App.addListener('appUrlOpen', ({ url }) => handler(url)),
     async followKeyboard({ willShow, didShow, willHide, didHide }) {
       await Keyboard.removeAllListeners()
       await Keyboard.addListener('keyboardWillShow', ({ keyboardHeight }) => willShow(keyboardHeight))

@@ -25,12 +25,17 @@ export function createPushService(root: MainRoot, push: PhonePush) {
     }
 
   let isListening = false
+  /** Connections come and go; nobody wants the question each time. */
+  let hasAsked = false
 
   /** Tells the server how to reach this phone; on each connection, since it may have forgotten. */
   const initPushRegistration = quietly(async () => {
     if (!isListening) await listen()
     let permission = await push.permission()
-    if (permission === 'prompt') permission = await push.askPermission()
+    if (permission === 'prompt' && !hasAsked) {
+      hasAsked = true
+      permission = await push.askPermission()
+    }
     if (permission !== 'granted') throw new Error('User denied permissions!')
     await push.register()
   })

@@ -1,0 +1,65 @@
+import { expect, test, vi } from 'vitest'
+
+/** The bridge that Capacitor puts into the web view of an Android phone. */
+function playBridge(answers: Record<string, unknown>) {
+  const listeners: Record<string, (data: unknown) => void> = {}
+  const calls: unknown[][] = []
+  const promises = Object.keys(answers).map((name) => name.split('.') as [string, string])
+  const headers = ['App', 'PushNotifications', 'Camera', 'Browser'].map((name) => ({
+    name,
+    methods: [
+      { name: 'addListener', rtype: 'callback' },
+      { name: 'removeListener' },
+      ...promises
+        .filter(([plugin]) => plugin === name)
+        .map(([, method]) => ({ name: method, rtype: 'promise' })),
+    ],
+  }))
+  vi.stubGlobal('androidBridge', {})
+  vi.stubGlobal('Capacitor', {
+    PluginHeaders: headers,
+    async nativePromise(plugin: string, method: string, options: unknown) {
+      calls.push([`${plugin}.${method}`, options])
+      return answers[`${plugin}.${method}`]
+    },
+    nativeCallback(plugin: string, _: string, { eventName }: { eventName: string }, hear: () => void) {
+      listeners[`${plugin}.${eventName}`] = hear
+      return eventName
+    },
+  })
+  return { listeners, calls }
+}
+
+test('the shell hands on what the phone tells and asks it for what the client needs', async () => {
+  const { listeners, calls } = playBridge({
+    'PushNotifications.checkPermissions': { receive: 'prompt-with-rationale' },
+    'PushNotifications.createChannel': undefined,
+    'Camera.chooseFromGallery': { results: [{ webPath: 'data:image/png;base64,QQ==' }] },
+    'Browser.open': undefined,
+  })
+  const { createCapacitorShell } = await import('./capacitor-shell')
+  const shell = createCapacitorShell()!
+  expect(shell.platform).toBe('android')
+
+  const opened = vi.fn()
+  shell.onUrlOpen(opened)
+  await vi.waitFor(() => listeners['App.appUrlOpen']!({ url: 'https://app.zozi.example/cases' }))
+  expect(opened).toHaveBeenLastCalledWith('https://app.zozi.example/cases')
+
+  const token = vi.fn()
+  await shell.push.onRegistration(token, () => {})
+  listeners['PushNotifications.registration']!({ value: 'device-1' })
+  expect(token).toHaveBeenCalledWith('device-1')
+  expect(await shell.push.permission()).toBe('prompt')
+  await shell.push.channels!.create({ id: 'bell', name: 'Bell', sound: 'bell.wav' })
+  expect(calls.at(-1)).toEqual([
+    'PushNotifications.createChannel',
+    { id: 'bell', name: 'Bell', description: 'Bell', sound: 'bell.wav', importance: 3 },
+  ])
+
+  expect(await shell.files.choosePhotos(2)).toEqual(['data:image/png;base64,QQ=='])
+  const left = vi.fn()
+  shell.openBrowser('https://provider.example', left)
+  await vi.waitFor(() => listeners['Browser.browserFinished']!({}))
+  expect(left).toHaveBeenCalledTimes(1)
+})
