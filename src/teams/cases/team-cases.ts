@@ -128,11 +128,23 @@ export function useTeamCases(teamObj: () => KnownTeam, { sort, paging }: TeamCas
     if (team_uid === teamObj().team_uid) list.changed(case_key)
   })
 
+  // The server's list of unread cases gets shorter with each case that is read.
+  watch(unread, (now, before) => {
+    if (filter().selectFilter?.slug !== 'UNREAD') return
+    for (const key of before) if (!now.has(key)) list.changed(key)
+  })
+
+  /** Whether there is something to filter; until the server has said that there is nothing, there may be. */
+  const hasCases = computed(() => {
+    const { textFind, selectFilter } = filter()
+    return list.end !== 'empty' || !!textFind || !!selectFilter?.slug || teamObj().cases.length > 0
+  })
+
   // The choice is offered only while there is something unread.
   watch(
     () => filter().selectFilter?.slug === 'UNREAD' && !unread.value.size,
     (isDone) => isDone && (root.teamCasesFilterObj = { ...filter(), selectFilter: null }),
     { immediate: true },
   )
-  return { list, unread }
+  return { list, unread, hasCases }
 }
