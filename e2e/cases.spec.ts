@@ -139,6 +139,12 @@ test('the files of a case open from its thread, and lead back to it', async ({ o
   await expect(page.getByTestId('case-files')).toContainText('Home oxygen')
   await page.getByTestId('navigate:case').click()
   await expect(page).toHaveURL(path)
+
+  // Inside its team the same case has the team's header.
+  const link = page.getByTestId('back-header').getByTestId('goto:team')
+  await link.click()
+  await expect(page).toHaveURL(inTeam(one.team_uid, one.case_id))
+  await expect(link).toHaveCount(0)
 })
 
 test('a team writes to anyone, and what was written outlives the choice of somebody else', async ({

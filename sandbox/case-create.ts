@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { Envelope } from '../src/core/protocol'
 import type { CaseForm } from '../src/core/protocol/cases'
 import type { SandboxCase } from './case-records'
-import { addCase, caseFor, pushCases } from './case-records'
+import { addCase, caseFor, openingOf, pushCases } from './case-records'
 import { answerGuest, beginGuestCase, guestRefusal } from './guest-cases'
 import { guestAt, inviteGuest } from './guests'
 import { openCaseGroup, pushGroup } from './group-records'
@@ -88,7 +88,8 @@ export function createCase(world: World, form: CaseForm, me: string): Envelope<n
     addCase(world, { ...record, team_uid, past: { case_origin: form.case_origin } }),
   )
   const group = openCaseGroup(world, group_uid)
-  if (message) postMessage(world, group_uid, me, { message })
+  const opening = openingOf(created[0]!)
+  if (opening.logs || message) postMessage(world, group_uid, me, opening, { notice: message || subject })
   else pushGroup(world, group)
   for (const one of created) announceCase(world, one, me)
   if (transient) inviteGuest(world, created[0]!)

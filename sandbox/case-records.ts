@@ -118,6 +118,15 @@ export function pushCases(world: World, group_uid: string, alsoTo: string[] = []
   pushUnreads(world, people)
 }
 
+/**
+ * With what the conversation about a case begins. Its text stands in the card above it, but guests see
+ * that card only in what was sent to them as professionals.
+ */
+export const openingOf = ({ case_type, user_uid, message, subject }: SandboxCase): MessageBody =>
+  !case_type || ['STANDARD', 'GUEST_OUTBOUND'].includes(case_type)
+    ? { type: 'CASE_LOG', logs: [`Case created by {user_uid:${user_uid}}`] }
+    : { message: message || subject }
+
 /** Writes into the conversation, and into the chat of each team, what has happened to a case. */
 export function logCase(
   world: World,

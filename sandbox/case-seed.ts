@@ -1,5 +1,5 @@
 import type { Priority } from '../src/core/records/priority'
-import { addCase, casePeople } from './case-records'
+import { addCase, casePeople, openingOf } from './case-records'
 import type { SeedCase } from './case-stories'
 import { stories } from './case-stories'
 import { contactOf } from './guests'
@@ -125,7 +125,7 @@ function addStory(world: World, story: SeedCase) {
     addCase(world, { ...shared, case_type: 'STANDARD', team_uid: recipient(world, other) })
   }
 
-  addMessage(world, one.group_uid, user_uid, { message: story.message || story.subject }, created)
+  addMessage(world, one.group_uid, user_uid, openingOf(one), created)
   if (claimed) {
     const log = `${userToken(personUid(claimed))} claimed the case`
     addMessage(

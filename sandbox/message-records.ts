@@ -129,13 +129,13 @@ function caseOf(world: World, cases: SandboxCase[], uid: string) {
   return { team_uid, case_id, isTeamCase, ...(isTeamCase && { individual_uid }) }
 }
 
-/** Somebody writes into a conversation now. */
+/** Somebody writes into a conversation now. The others are notified of what was said, or of `notice`. */
 export function postMessage(
   world: World,
   group_uid: string,
   user_uid: string,
   body: MessageBody,
-  key?: number,
+  { key, notice = isSaid(body) ? plainText(world, body) : undefined }: { key?: number; notice?: string } = {},
 ): ChatMessage {
   const group = openCaseGroup(world, group_uid)
   for (const member of group.members) if (member.approved) member.hidden = false
@@ -150,10 +150,10 @@ export function postMessage(
   const cases = casesOf(world, group_uid)
   const title = world.people.get(user_uid)?.fullName ?? ''
   for (const uid of people) {
-    if (uid === user_uid || !isSaid(body)) continue
+    if (uid === user_uid || notice === undefined) continue
     const inCase = caseOf(world, cases, uid)
     const data = { type: 'chat-message', group_uid, user_uid, msg_id: message.msg_id, ...inCase }
-    world.push([uid], 'direct-notify', { title, body: plainText(world, body), data })
+    world.push([uid], 'direct-notify', { title, body: notice, data })
   }
   return message
 }

@@ -59,7 +59,7 @@ export const messagesHandlers = (world: World): Handlers<MessageRequests> => {
       const stored = sentBefore(world.messages.get(group_uid), me.uid, key)
       if (stored) world.push([me.uid], 'new-chat-message', stored)
       const body = { message, ...(meta && { meta }), ...(type && { type }) }
-      return { msgObj: stored ?? postMessage(world, group_uid, me.uid, body, key) }
+      return { msgObj: stored ?? postMessage(world, group_uid, me.uid, body, { key }) }
     },
     'edit-chat-message': ({ group_uid, msg_id, body }, me) => {
       const message = world.messages.get(group_uid)?.find((known) => known.msg_id === msg_id)

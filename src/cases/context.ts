@@ -50,18 +50,35 @@ export function useCaseContext() {
 
   /** The server has no such conversation for the user. */
   const isThreadMissing = ref(false)
-  async function fetchThread() {
-    if (caseThread.value) return
-    const { error } = await root.getMyCaseGroups({ group_uid: String(params.group_uid) })
-    isThreadMissing.value = !error && !caseThread.value
-  }
-  if (isSent) {
-    void fetchThread()
-    root.when(self, 'connected', fetchThread)
-  }
   const loadState = computed(
     () => caseObj.value?._loadState ?? (isThreadMissing.value ? 'NOT_FOUND' : 'LOAD'),
   )
 
-  return { caseCtxType, groupUid, caseId, teamUid, teamCaseKey, caseObj, caseThread, teamObj, loadState }
+  /** The server was asked, and gave no answer or a refusal. */
+  const hasFailed = ref(false)
+  async function fetchCase() {
+    hasFailed.value = false
+    if (isSent && !caseThread.value) {
+      const { error } = await root.getMyCaseGroups({ group_uid: String(params.group_uid) })
+      isThreadMissing.value = !error && !caseThread.value
+    }
+    if (caseObj.value && loadState.value === 'LOAD') await root.getKnownCase(caseObj.value.case_key)
+    hasFailed.value = loadState.value === 'LOAD'
+  }
+  if (root.wsConnected) void fetchCase()
+  root.when(self, 'connected', fetchCase)
+
+  return {
+    caseCtxType,
+    groupUid,
+    caseId,
+    teamUid,
+    teamCaseKey,
+    caseObj,
+    caseThread,
+    teamObj,
+    loadState,
+    hasFailed,
+    fetchCase,
+  }
 }

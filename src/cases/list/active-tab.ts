@@ -14,3 +14,6 @@ export function setCasesActiveSlug(slug: CasesTab = 'SENT'): CasesTab {
   persist.setItem(storedAs, slug)
   return slug
 }
+
+/** At sign-out: the next user begins with what they sent. */
+export const resetCasesTab = () => void setCasesActiveSlug()

@@ -39,8 +39,16 @@ async function settle(page: Document) {
   await Promise.allSettled([font.load(), ...[...page.images].map((image) => image.decode())])
 }
 
-/** Prints one of the pages in `public/print/`, as soon as its pictures are there. Fails with what to tell the user. */
-export async function printWithTemplate(root: Root, name: 'patient' | 'case', variables: Variables) {
+/**
+ * Prints one of the pages in `public/print/`, as soon as its pictures are there, if it is still wanted then.
+ * Fails with what to tell the user.
+ */
+export async function printWithTemplate(
+  root: Root,
+  name: 'patient' | 'case',
+  variables: Variables,
+  isWanted: () => boolean,
+) {
   const [template, printBaseCss] = await Promise.all([load(`${name}.htm`), load('print-base.css')])
   const logo = `${window.location.origin}/print/logo.jpg`
   const frame = frameOf(root)
@@ -51,5 +59,5 @@ export async function printWithTemplate(root: Root, name: 'patient' | 'case', va
   page.close()
   await settle(page)
   // The user may have signed out meanwhile.
-  frame.contentWindow?.print()
+  if (isWanted()) frame.contentWindow?.print()
 }
