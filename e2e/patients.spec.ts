@@ -17,6 +17,8 @@ test('a new patient goes to a team as a case, and what fails is not made twice',
   openAs,
   sandbox,
 }) => {
+  const cardsOf = (lastName: string) =>
+    [...sandbox.world.patients.values()].filter((patient) => patient.card.last_name === lastName)
   const page = await openAs('amelia', '/patients/new')
   await page.getByTestId('input:first_name').fill('Thelma')
   await page.getByTestId('input:last_name').fill('Carrow')
@@ -35,13 +37,17 @@ test('a new patient goes to a team as a case, and what fails is not made twice',
   await teams.getByTestId('action:submit').click()
   await page.getByTestId('input:case-subject').fill('Bed 5: rib fractures')
 
+  sandbox.faults.rule({ name: 'create-patient', lose: 'reply', times: 1 })
+  await page.getByTestId('action:submit').click()
+  await expect.poll(() => cardsOf('Carrow')).toHaveLength(1)
+  sandbox.faults.drop()
   sandbox.faults.rule({ name: 'team-create-case', error: 'The team is not reachable', times: 1 })
   await page.getByTestId('action:submit').click()
   await expect(page.getByText('The team is not reachable')).toBeVisible()
   await page.getByTestId('action:submit').click()
   await expect(page).toHaveURL(/\/cases\/[0-9a-f-]{36}/)
 
-  const made = [...sandbox.world.patients.values()].filter(({ card }) => card.last_name === 'Carrow')
+  const made = cardsOf('Carrow')
   expect(made).toHaveLength(1)
   expect(made[0]!.card).toMatchObject({
     clinical_info: 'eGFR <60, K >5.5. No allergies.',

@@ -1,6 +1,8 @@
 import { reactive, watch } from 'vue'
+import type { ReplyOf } from '@/core/protocol'
 import type { Priority } from '@/core/records/priority'
-import type { Root } from '@/core/root'
+import type { PatientObj } from '@/core/records/patients'
+import type { MainRoot, Root } from '@/core/root'
 import { useFormDraft } from '@/shared/composables/draft'
 import { providerLocations } from '../provider'
 import type { PatientForm } from './patient-form'
@@ -55,4 +57,26 @@ export function useNewPatient(root: Root) {
     draft.forget()
   }
   return { form, reset }
+}
+
+const written = ['first_name', 'last_name', 'dob', 'clinical_info'] as const
+
+/** Makes the card once: after an answer that was lost, the next try finds what the first one has made. */
+export function usePatientCreation(root: MainRoot) {
+  let known: Set<string> | undefined
+
+  return async (patient: Partial<PatientObj>): Promise<ReplyOf<'create-patient'>> => {
+    if (known) {
+      await root.getMyPatients({ filters: { archived: false } }, { forceFetch: true })
+      const made = root.patientObjStore.find(
+        (one) =>
+          !known!.has(one.patient_uid) &&
+          one.creator_uid === root.userObj.user_uid &&
+          written.every((field) => (one[field] || null) === (patient[field] || null)),
+      )
+      if (made) return { data: { patient_uid: made.patient_uid } }
+    }
+    known ??= new Set(root.patientObjStore.map(({ patient_uid }) => patient_uid))
+    return root.createPatient(patient)
+  }
 }
