@@ -29,3 +29,24 @@ test('a link leads to a team; one asks to join, another is invited', async ({ op
   await expect(picker).toHaveCount(0)
   await expect(samir.getByTestId('item-team|ICU Outreach')).toBeVisible()
 })
+
+test('whoever accepts an invitation or is let in takes part at once', async ({ openAs, sandbox }) => {
+  const team = `/teams/${uidOf('team:icu-outreach')}`
+  const amelia = await openAs('amelia', `${team}/people`)
+  const invited = await openAs('lachlan', team)
+  const asking = await openAs('benjamin', team)
+
+  const accept = invited.getByTestId('action:accept-invite')
+  sandbox.faults.rule({ name: 'team-change-level', times: 1, error: 'The server is busy' })
+  await accept.click()
+  await expect(invited.getByText('The server is busy')).toBeVisible()
+  await accept.click()
+  await expect(invited).toHaveURL(`${team}/chat`)
+  await invited.getByTestId('team-thread').getByRole('textbox').fill('Hello from theatre')
+  await invited.keyboard.press('Enter')
+
+  await expect(asking.getByTestId('action:cancel-join')).toBeVisible()
+  await amelia.getByTestId('action:accept-request').click()
+  await asking.getByTestId('action:tab(powerlist)').click()
+  await expect(asking.getByTestId('team-thread')).toContainText('Hello from theatre')
+})
