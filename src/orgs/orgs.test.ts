@@ -100,7 +100,7 @@ test.each<[string, OrgMember[], string[], title: string, done: boolean[]]>([
 ])('%s who wants to leave', async (_, members, org_teams, title, done) => {
   const { leaveOrg, sent, org } = open(members, { org_teams })
   leaveOrg()
-  expect(prompt().querySelector('h4')?.textContent).toBe(title)
+  expect(prompt().querySelector('h2')?.textContent).toBe(title)
   const marks = [...prompt().querySelectorAll('li > i')]
   expect(marks.map((mark) => mark.getAttribute('aria-label') === 'Done')).toEqual(done)
   yes()

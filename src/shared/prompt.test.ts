@@ -4,7 +4,7 @@ import { Prompt } from './prompt'
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-const title = () => document.querySelector('.prompt-outer h4')?.textContent
+const title = () => document.querySelector('.prompt-outer h2')?.textContent
 const answer = (action: string) =>
   document.querySelector<HTMLElement>(`.prompt-outer [data-action="${action}"] span`)!.click()
 

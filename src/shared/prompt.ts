@@ -49,7 +49,7 @@ function open(markup: string): HTMLElement {
   content.setAttribute('role', 'alertdialog')
   content.setAttribute('aria-modal', 'true')
   content.innerHTML = markup
-  content.setAttribute('aria-label', content.querySelector('h4')?.textContent || 'Choose')
+  content.setAttribute('aria-label', content.querySelector('h2')?.textContent || 'Choose')
   shown = content
   container.classList.remove('remove')
   container.replaceChildren(content)
@@ -90,7 +90,7 @@ const yesNo: PromptService['yesNo'] = (title, text = '', options = {}) => {
     `<button type="button" class="${kind}ellipsis" data-action="${action}" data-qe-old="action:prompt:${action}"><span>${safe(label)}</span></button>`
   const body = text && (subTextTag ? `<${subTextTag}>${text}</${subTextTag}>` : text)
   const content = open(
-    `<h4>${safe(title || 'Are you sure?')}</h4>${safe(body)}<div class="button-group">` +
+    `<h2>${safe(title || 'Are you sure?')}</h2>${safe(body)}<div class="button-group">` +
       (typeof noText === 'string' ? button('no', 'greytext line ', noText) : '') +
       `${button('yes', destructive ? 'red ' : '', yesText)}</div>${afterButtonText ? `<p>${safe(afterButtonText)}</p>` : ''}`,
   )

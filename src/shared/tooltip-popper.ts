@@ -5,4 +5,10 @@ import { options, vTooltip } from 'floating-vue'
 const theme = { $extend: 'tooltip', $resetCss: true, noAutoFocus: true }
 Object.assign(options.themes, { 'zozi-blue': theme, 'zozi-pink': theme })
 
+/** What lies outside of every landmark is hard to reach by screen reader. */
+const place = document.createElement('aside')
+place.setAttribute('aria-label', 'Tooltips')
+document.body.append(place)
+options.container = place
+
 export { vTooltip }

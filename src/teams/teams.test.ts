@@ -123,7 +123,7 @@ test.each<[string, KnownTeam, string]>([
 ])('%s who wants to leave', async (_, team, title) => {
   const { requestLeaveTeam, sent } = actionsOf(team)
   await requestLeaveTeam()
-  expect(prompt()?.querySelector('h4')?.textContent).toBe(title)
+  expect(prompt()?.querySelector('h2')?.textContent).toBe(title)
   yes().click()
   await vi.waitFor(() => expect(sent).toEqual(title === 'Leave Team?' ? [['remove', 'icu', 'amelia']] : []))
 })

@@ -27,6 +27,8 @@ export interface MenuPanel {
 }
 
 const defaultWidth = 200
+/** In a narrower window the menu begins collapsed, so that the thread has its room. */
+const roomyWindow = 1000
 /** How long the menu needs to its new width. */
 const expandTime = 300
 
@@ -40,7 +42,12 @@ export function createMenuPanel(): MenuPanel {
   const stored = persist.user.getItem<StoredMenu>('menu', {})
 
   const isExpanded = ref(stored.menuExpanded !== false)
-  const menuExpanded = computed(() => isExpanded.value || root.isMicrosoftTeams)
+  /** Expanding it in a narrow window is for the moment, and not stored. */
+  const isExpandedHere = ref(false)
+  const isNarrow = computed(() => root.screenRes[0] < roomyWindow)
+  const menuExpanded = computed(
+    () => (isNarrow.value ? isExpandedHere : isExpanded).value || root.isMicrosoftTeams,
+  )
   const preferredWidth = ref(Number.isFinite(stored.preferredWidth) ? stored.preferredWidth! : defaultWidth)
   const allPinnedMsgs = ref(!!stored.allPinnedMsgs)
 
@@ -54,7 +61,8 @@ export function createMenuPanel(): MenuPanel {
   function toggleExpand(event: Event) {
     if (root.isMicrosoftTeams) return
     if (!(event.target as Element).closest('[class*="icon-"], .avatar-wrap, .menu-panel__footer')) return
-    isExpanded.value = !isExpanded.value
+    const shown = isNarrow.value ? isExpandedHere : isExpanded
+    shown.value = !shown.value
     save()
     root.trigger('adaptive:update', expandTime)
   }

@@ -56,6 +56,8 @@ export interface KnownUser {
   /** Epoch milliseconds; notifications are snoozed while it lies ahead. */
   pause_notifications_timestamp: number
   flags: string[]
+  /** Set when the server was asked in vain. */
+  _loadState?: LoadState
   /** Not in the network: the server does not know this uid. */
   _transient?: boolean
   /** How somebody outside the network was entered; only this client knows them. */

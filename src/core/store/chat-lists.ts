@@ -25,7 +25,7 @@ export interface CaseThread extends ChatGroup {
 export interface ChatListsStore {
   /** Neither notes nor cases; newest last message first. */
   readonly myChatGroups: ChatGroup[]
-  /** By name; those without a name last. */
+  /** By name as soon as all names are there; those without a name last. */
   readonly pinnedMsgGroups: MenuThread[]
   /** The user's private notes. */
   readonly soloThread: MenuThread | null
@@ -135,6 +135,12 @@ export const _chatLists = rootMixin<ChatListsStore>()({
         const group = groups.get(group_uid)
         return group && isListed(group) ? menuThread(this, group) : []
       })
+      const isNamed = ({ user_uid }: { user_uid: string }) => {
+        const { first_name, _loadState } = this.knownUser(user_uid)
+        return !!first_name || _loadState === 'NOT_FOUND'
+      }
+      // They must not change places under the finger, one by one.
+      if (!pinned.every(({ label, _members }) => label || _members.every(isNamed))) return pinned
       const named = pinned.filter((group) => group._s).sort((a, b) => a._s!.localeCompare(b._s!))
       return [...named, ...pinned.filter((group) => !group._s)]
     },

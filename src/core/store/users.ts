@@ -95,6 +95,8 @@ const userLookUp = perRoot(
         ({ user_uid }) => user_uid!,
         (people) => known.upsert(people, 'COMPARE'),
       )
+      for (const user of error ? [] : inNetwork.flatMap((uid) => known.get(uid) ?? []))
+        user._loadState = user.first_name ? 'OK' : 'NOT_FOUND'
     })
   },
   (root) => root.knownUserStore,
