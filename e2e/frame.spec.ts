@@ -2,6 +2,7 @@ import AxeBuilder from '@axe-core/playwright'
 import type { Page } from '@playwright/test'
 import { uidOf } from '../sandbox/uid'
 import { expect, rootOf, test, thread } from './fixtures'
+import { addressOf, screens } from './screens'
 
 const ward = thread('ward-7b')
 const phone = { width: 390, height: 844 }
@@ -86,29 +87,43 @@ test('unread messages are marked in the menu at once', async ({ openAs, sandbox 
   await expect(menu(page).getByRole('link', { name: `${all.length} Messages` })).toBeVisible()
 })
 
-const pages = ['/messages', ward, '/patients', '/cases', '/teams', '/orgs', '/account/settings']
+/** What axe finds on a page once it stands still. */
+async function expectNoBarrier(page: Page, what: string) {
+  await expect(page.getByRole('status', { name: 'Loading' })).toHaveCount(0)
+  // What fades has arrived.
+  await page.waitForTimeout(500)
+  const { violations } = await new AxeBuilder({ page }).analyze()
+  const serious = violations.filter(({ impact }) => impact === 'serious' || impact === 'critical')
+  const found = serious.map(({ id, nodes }) => ({ id, nodes: nodes.map(({ html }) => html) }))
+  expect.soft(found, what).toEqual([])
+}
 
-for (const [size, viewport] of Object.entries({ desktop: undefined, phone }))
-  for (const scheme of ['never', 'always'] as const) {
-    test(`no page has a serious barrier (${size}, dark: ${scheme})`, async ({ openAs }) => {
+const sizes = [
+  { size: 'desktop', viewport: { width: 1440, height: 900 }, colorScheme: 'light' },
+  { size: 'phone', viewport: phone, colorScheme: 'dark' },
+] as const
+
+for (const { size, viewport, colorScheme } of sizes)
+  test.describe(`no serious barrier (${size})`, () => {
+    test.use({ viewport, colorScheme, contextOptions: { reducedMotion: 'reduce' } })
+
+    test('in the account menu', async ({ openAs }) => {
       const page = await openAs('amelia', '/messages')
-      if (viewport) await page.setViewportSize(viewport)
-      await page.emulateMedia({ reducedMotion: 'reduce' })
-      const root = await rootOf(page)
-      const check = async (what: string) => {
-        // What fades has arrived.
-        await page.waitForTimeout(500)
-        const { violations } = await new AxeBuilder({ page }).analyze()
-        const serious = violations.filter(({ impact }) => impact === 'serious' || impact === 'critical')
-        expect.soft(serious, what).toEqual([])
-      }
-      await root.evaluate((root, scheme) => (root.darkModePreference = scheme), scheme)
-      await page.getByTestId(viewport ? 'action:more-menu' : 'action:toggle-menu(text)').click()
+      await page.getByTestId(size === 'phone' ? 'action:more-menu' : 'action:toggle-menu(text)').click()
       await expect(page.getByTestId('status-setting')).toBeVisible()
-      await check('account menu')
-      for (const path of pages) {
-        await root.evaluate((root, path) => root.$router.push(path), path)
-        await check(path)
-      }
+      await expectNoBarrier(page, 'account menu')
     })
-  }
+
+    for (const [area, list] of Object.entries(screens))
+      test(`on the screens of ${area}`, async ({ openAs, page, sandbox }) => {
+        let current: string | undefined
+        for (const [who, path] of list) {
+          const address = addressOf(sandbox.world, path)
+          if (!who) await page.goto(address)
+          else if (who !== current) page = await openAs(who, address)
+          else await (await rootOf(page)).evaluate((root, to) => root.$router.push(to), address)
+          current = who
+          await expectNoBarrier(page, `${path}, seen by ${who ?? 'nobody'}`)
+        }
+      })
+  })

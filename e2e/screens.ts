@@ -2,73 +2,67 @@ import { uidOf } from '../sandbox/uid'
 import type { World } from '../sandbox/world'
 import { thread } from './fixtures'
 
-const ward = thread('ward-7b')
-const harold = uidOf('patient:harold-finchley')
-const team = (path: string) => `/teams/${uidOf('team:respiratory')}${path}`
-const org = (path: string) => `/orgs/${uidOf('org:harbourside')}${path}`
-const { group_uid, team_uid, case_id } = {
-  group_uid: ':group_uid',
-  team_uid: ':team_uid',
-  case_id: ':case_id',
-}
+/** A screen, and the first name of who looks at it; nobody for those that need no session. */
+export type Screen = [who: string | undefined, path: string]
 
-/** Every screen, by the first name of who looks at it. Those of "nobody" need no session. A new screen joins here. */
-export const screens: Record<string, string[]> = {
-  amelia: [
-    '/messages',
-    ward,
-    `${ward}/manage`,
-    `${ward}/files`,
-    `${ward}/image`,
-    thread('leila'),
-    '/patients',
-    '/patients/new',
-    `/patients/${harold}`,
-    `/patients/${harold}/edit`,
-    `/patients/${harold}/refer/new`,
-    '/cases',
-    '/cases/new',
-    `/cases/${group_uid}`,
-    `/cases/${group_uid}/files`,
+const under = (base: string, ...paths: string[]) => paths.map((path) => base + path)
+const as = (who: string | undefined, ...paths: string[]) => paths.map((path): Screen => [who, path])
+
+const ward = thread('ward-7b')
+const patient = `/patients/${uidOf('patient:harold-finchley')}`
+const team = `/teams/${uidOf('team:respiratory')}`
+const org = `/orgs/${uidOf('org:harbourside')}`
+const guests = 'http://localhost:6011/chat/'
+
+/** Every screen, by area. Whatever is built joins here. */
+export const screens: Record<string, Screen[]> = {
+  messages: as('amelia', '/messages', ...under(ward, '', '/manage', '/files', '/image'), thread('leila')),
+  patients: as(
+    'amelia',
+    ...under('/patients', '', '/new'),
+    ...under(patient, '', '/edit', '/refer/new', '/handover/new'),
+  ),
+  cases: [
+    ...as('amelia', '/cases', '/cases/new', '/teams/:team_uid/case/:case_id'),
+    ...as('priya', '/cases/:group_uid', '/cases/:group_uid/files'),
+  ],
+  teams: as(
+    'amelia',
     '/teams',
     `/teams/new/${uidOf('org:harbourside')}`,
-    team(''),
-    ...['/chat', '/people', '/files', '/cases', '/preferences', '/settings', '/avatar'].map(team),
-    `/teams/${team_uid}/case/${case_id}`,
+    ...under(team, '/chat', '/people', '/files', '/cases', '/preferences', '/settings', '/avatar'),
+  ),
+  organisations: as(
+    'amelia',
     '/orgs',
     '/orgs/new',
-    org(''),
-    ...['/feed', '/people', '/teams', '/patients', '/settings', '/avatar'].map(org),
-    '/search',
-    ...['settings', 'profile', 'details', 'avatar', 'locations', 'email', 'password'].map(
-      (page) => `/account/${page}`,
-    ),
-  ],
-  petra: ['', '/manage-users', '/manage-orgs', '/billing-support', '/miscellaneous', '/growth-chart'].map(
-    (page) => `/zozi-admin${page}`,
+    ...under(org, '/feed', '/people', '/teams', '/patients', '/settings', '/avatar'),
   ),
-  zozi: ['/zozi-admin/zozi-help-message'],
-  // They have not finished their registration, each at another step.
-  anh: ['/'],
-  callum: ['/'],
-  imogen: ['/'],
-  zainab: ['/'],
-  jonas: ['/'],
-  nobody: [
-    '/',
-    '/register',
-    '/reset-password/unknown',
-    '/confirm-email/unknown',
-    '/app-store',
-    `http://localhost:6011/chat/${uidOf('team:respiratory')}/new`,
-    `http://localhost:6011/chat/${uidOf('team:ct-and-mr-booking')}/patient`,
+  account: as(
+    'amelia',
+    '/search',
+    ...under('/account', '/settings', '/profile', '/details', '/avatar', '/locations', '/email', '/password'),
+  ),
+  'the staff console': [
+    ...as('petra', ...under('/zozi-admin', '', '/manage-users', '/manage-orgs', '/billing-support')),
+    ...as('sally', ...under('/zozi-admin', '/miscellaneous', '/growth-chart')),
+    ...as('zozi', '/zozi-admin/zozi-help-message'),
   ],
+  'accounts that are not finished': ['anh', 'callum', 'imogen', 'zainab', 'jonas'].map((who) => [who, '/']),
+  'public pages': as(
+    undefined,
+    ...['/', '/register', '/reset-password/unknown', '/confirm-email/unknown', '/app-store'],
+  ),
+  guests: as(
+    undefined,
+    ...under(guests, `${uidOf('team:respiratory')}/new`, `${uidOf('team:ct-and-mr-booking')}/patient`),
+  ),
 }
 
-/** The address of a screen, with a case that this hospital has in place of the parameters. */
+/** The address of a screen; its parameters are those of a case of this hospital. */
 export function addressOf({ cases }: World, path: string): string {
   const one = [...cases.values()].find(
     ({ subject }) => subject === 'Bed 12: hypercapnic failure, ICU review',
   )!
-  return path.replace(/:(group_uid|team_uid|case_id)/g, (_, key: keyof typeof one) => String(one[key]))
+  return path.replace(/:(group_uid|team_uid|case_id)/g, (_, name: 'group_uid') => String(one[name]))
 }
