@@ -396,7 +396,8 @@ export const connection = rootMixin<ConnectionStore>()({
     },
 
     wsCompleted(name) {
-      if (!this.wsComplete.includes(name)) this.wsComplete.push(name)
+      // What ends after signing out is no news for the next user.
+      if (this.userObj.token && !this.wsComplete.includes(name)) this.wsComplete.push(name)
     },
     wsReady(name) {
       return this.wsComplete.includes(name)
