@@ -61,7 +61,12 @@ test('a case is claimed, talked through, closed with a note and reopened', async
 
 test('whoever claims a case a moment too late is told who has it', async ({ openAs, sandbox }) => {
   const one = caseOf(sandbox.world, 'Bed 12: hypercapnic')
+  sandbox.faults.rule({ name: 'get-case-objs', error: 'Busy' })
   const amelia = await openAs('amelia', inTeam(icu, one.case_id))
+  const retry = amelia.getByTestId('team-case-thread').getByTestId('action:retry')
+  await expect(retry).toBeVisible()
+  sandbox.faults.clear()
+  await retry.click()
   await expect(amelia.getByTestId('action:claim-case')).toBeVisible()
   // Earlier, a look-up that is still on its way could tell her.
   sandbox.onRequest = (name) => {
@@ -169,7 +174,15 @@ test('a team writes to anyone, and what was written outlives the choice of someb
 
   await page.keyboard.press('Escape')
   await page.getByRole('alertdialog').getByRole('button', { name: 'No' }).click()
+  const chooser = page.waitForEvent('filechooser')
+  await dialog.getByTestId('action:attach-media').click()
+  await (await chooser).setFiles([{ name: 'gas.txt', mimeType: 'text/plain', buffer: Buffer.from('7.29') }])
+  await page.route('**/api/upload', (route) => route.abort())
   await dialog.getByTestId('action:submit-case').click()
+  // There is no way back from here that would send it a second time.
+  await expect(dialog).toContainText('The case has been sent')
+  await expect(dialog.getByTestId('action:back-to-recipient')).toHaveCount(0)
+  await page.keyboard.press('Escape')
   await expect(page).toHaveURL(new RegExp(`/teams/${respiratory}/case/`))
   const sent = [...sandbox.world.cases.values()].filter(({ subject }) =>
     subject.startsWith('Home oxygen for'),
