@@ -102,5 +102,7 @@ export async function summarise(
       .filter((log) => !log.media && !log.user_uid)
       .map((log) => ({ time: formatDateTimeBasic(log.timestamp), text: log.body.note ?? '' }))
   await loadNames(root, { ...summary, user_uid: creator_uid })
+  // Then the card has been emptied, perhaps before all of it was read.
+  if (patient._loadState === 'NOT_FOUND') throw new Error('You no longer have access to this patient card')
   return summary
 }

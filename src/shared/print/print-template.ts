@@ -45,11 +45,13 @@ async function settle(page: Document) {
  */
 export async function printWithTemplate(
   root: Root,
-  name: 'patient' | 'case',
+  name: 'patient' | 'case' | 'old-patient' | 'case-old',
   variables: Variables,
   isWanted: () => boolean,
 ) {
   const [template, printBaseCss] = await Promise.all([load(`${name}.htm`), load('print-base.css')])
+  // Nothing about a patient may be left in the page for whoever signs in next.
+  if (!isWanted()) return
   const logo = `${window.location.origin}/print/logo.jpg`
   const frame = frameOf(root)
   document.body.append(frame)
