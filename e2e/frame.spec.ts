@@ -52,7 +52,7 @@ test('a phone shows one half at a time and comes back to its list', async ({ ope
   await expect(list).toBeInViewport()
 
   await tabs.getByTestId('goto:cases').click()
-  await expect(page.getByRole('heading', { name: 'Cases' })).toBeVisible()
+  await expect(page.getByTestId('cases-list').getByRole('heading', { name: 'Cases' })).toBeVisible()
   await page.getByTestId('action:tab:INCOMING').click()
   await tabs.getByTestId('goto:messages').click()
 
@@ -68,7 +68,8 @@ test('a phone shows one half at a time and comes back to its list', async ({ ope
   await page.getByTestId('action:yes').click()
   await expect(page).toHaveURL(/:6001\/$/)
   // The next user does not begin in somebody else's tab.
-  await expect.poll(() => page.evaluate(() => localStorage.getItem('cl:activeSlug'))).toContain('SENT')
+  const stored = () => Object.entries(localStorage).find(([key]) => key.endsWith('cl:activeSlug'))?.[1]
+  await expect.poll(() => page.evaluate(stored)).toContain('SENT')
 })
 
 test('unread messages are marked in the menu at once', async ({ openAs, sandbox }) => {

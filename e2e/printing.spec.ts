@@ -33,7 +33,7 @@ test('a summary prints the right patient, with all notes or not at all', async (
 
   sandbox.faults.rule({ name: 'get-patient-logs', error: 'The archive is closed' })
   await ask()
-  await expect(page.getByText('The archive is closed')).toBeVisible()
+  await expect(page.getByText('The archive is closed').first()).toBeVisible()
   await expect(page.locator('iframe.print-iframe')).toHaveCount(0)
   await page.getByTestId('print-options').getByTestId('action:cancel').click()
 
