@@ -23,7 +23,13 @@ export const screens: Record<string, Screen[]> = {
     ...under(patient, '', '/edit', '/refer/new', '/handover/new'),
   ),
   cases: [
-    ...as('amelia', '/cases', '/cases/new', '/teams/:team_uid/case/:case_id'),
+    ...as(
+      'amelia',
+      '/cases',
+      '/cases/new',
+      '/teams/:team_uid/case/:case_id',
+      '/cases/team/:team_uid/:case_id',
+    ),
     ...as('priya', '/cases/:group_uid', '/cases/:group_uid/files'),
   ],
   teams: as(
@@ -40,11 +46,25 @@ export const screens: Record<string, Screen[]> = {
   ),
   account: as(
     'amelia',
-    '/search',
-    ...under('/account', '/settings', '/profile', '/details', '/avatar', '/locations', '/email', '/password'),
+    '/contacts',
+    `/profile/${uidOf('person:leila')}`,
+    ...under(
+      '/account',
+      '/integrations',
+      '/settings',
+      '/profile',
+      '/details',
+      '/avatar',
+      '/locations',
+      '/email',
+      '/password',
+    ),
   ),
   'the staff console': [
-    ...as('petra', ...under('/zozi-admin', '', '/manage-users', '/manage-orgs', '/billing-support')),
+    ...as(
+      'petra',
+      ...under('/zozi-admin', '', '/manage-users', '/manage-orgs', '/integrations', '/billing-support'),
+    ),
     ...as('sally', ...under('/zozi-admin', '/miscellaneous', '/growth-chart')),
     ...as('zozi', '/zozi-admin/zozi-help-message'),
   ],

@@ -168,5 +168,5 @@ export const colorGradBlob = (...of: Parameters<typeof colorGrad>): Promise<stri
   blobUriFromUrl(colorGrad(...of))
 
 /** A light grey box, shown while a picture loads. */
-export const placeholderGen = (width = 200, height = 200): string =>
-  svg(width, height, `<rect width="${width}" height="${height}" fill="#F9F9F9"/>`)
+export const placeholderGen = (width = 200, height = 200, fill = '#F9F9F9'): string =>
+  svg(width, height, `<rect width="${width}" height="${height}" fill="${fill}"/>`)

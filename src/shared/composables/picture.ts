@@ -69,7 +69,8 @@ const followUploads = perRoot((root) => {
   return true
 })
 
-const loading = { src: placeholderGen(), background: undefined }
+/** The ground of the place shows, in the colour of the theme. */
+const loading = { src: placeholderGen(1, 1, 'none'), background: undefined }
 
 const figures = {
   user_profile: whiteFigure('user_profile'),

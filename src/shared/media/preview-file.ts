@@ -17,7 +17,7 @@ export const viewableFiles = <F extends PreviewFile>(files: F[]): F[] =>
   files.length === 1 ? files : files.filter(isViewable)
 
 /** "docx" says more than the official name of that format. */
-export const formatName = ({ fileFormat, name }: PreviewFile): string =>
+export const formatName = ({ fileFormat, name }: Pick<PreviewFile, 'fileFormat' | 'name'>): string =>
   (fileFormat.startsWith('vnd.') && name?.split('.').at(-1)) || fileFormat
 
 /** The uid in "{user_uid:…}". */
