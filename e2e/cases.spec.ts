@@ -61,12 +61,7 @@ test('a case is claimed, talked through, closed with a note and reopened', async
 
 test('whoever claims a case a moment too late is told who has it', async ({ openAs, sandbox }) => {
   const one = caseOf(sandbox.world, 'Bed 12: hypercapnic')
-  sandbox.faults.rule({ name: 'get-case-objs', error: 'Busy' })
   const amelia = await openAs('amelia', inTeam(icu, one.case_id))
-  const retry = amelia.getByTestId('team-case-thread').getByTestId('action:retry')
-  await expect(retry).toBeVisible()
-  sandbox.faults.clear()
-  await retry.click()
   await expect(amelia.getByTestId('action:claim-case')).toBeVisible()
   // Earlier, a look-up that is still on its way could tell her.
   sandbox.onRequest = (name) => {
@@ -79,6 +74,18 @@ test('whoever claims a case a moment too late is told who has it', async ({ open
   pushCases(sandbox.world, one.group_uid)
   await amelia.getByTestId('action:claim-case').and(amelia.locator('.line')).click()
   await expect(amelia.getByRole('alertdialog')).toContainText('Are you sure you want to take ownership?')
+})
+
+test('a case that did not load can be asked for again', async ({ openAs, sandbox }) => {
+  // Nothing else tells her of it.
+  const one = caseOf(sandbox.world, 'Ward 2B: new confusion')
+  sandbox.faults.rule({ name: 'get-case-objs', error: 'Busy' })
+  const amelia = await openAs('amelia', inTeam(icu, one.case_id))
+  const screen = amelia.getByTestId('team-case-thread')
+  await expect(screen.getByTestId('action:retry')).toBeVisible()
+  sandbox.faults.clear()
+  await screen.getByTestId('action:retry').click()
+  await expect(details(amelia)).toContainText('Ward 2B: new confusion')
 })
 
 test('nothing of a case is left when another team’s case with the same number opens', async ({
