@@ -117,6 +117,8 @@ for (const { size, viewport, colorScheme } of sizes)
 
     for (const [area, list] of Object.entries(screens))
       test(`on the screens of ${area}`, async ({ openAs, page, sandbox }) => {
+        // Axe reads every element of every screen.
+        test.slow()
         let current: string | undefined
         for (const [who, path] of list) {
           const address = addressOf(sandbox.world, path)
