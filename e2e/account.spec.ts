@@ -78,7 +78,7 @@ test('settings follow each other on two devices, and a refused one goes back', a
     if (name !== 'update-user-settings') return
     sandbox.onRequest = undefined
     const requests = [['update-user-settings', { notifications: stale }]] as never
-    setTimeout(() => sandbox.faults.act({ as: me, requests }), 50)
+    setTimeout(() => sandbox.faults.act({ as: me, requests }), 500)
   }
   await setting(home, digest).check()
   await expect(setting(ward, 'All sounds')).not.toBeChecked()
