@@ -91,11 +91,18 @@ test('unread messages are marked in the menu at once', async ({ openAs, sandbox 
 /** What axe finds on a page once it stands still. */
 async function expectNoBarrier(page: Page, what: string) {
   await expect(page.getByRole('status', { name: 'Loading' })).toHaveCount(0)
-  // What fades has arrived.
   await page.waitForTimeout(500)
-  const { violations } = await new AxeBuilder({ page }).analyze()
-  const serious = violations.filter(({ impact }) => impact === 'serious' || impact === 'critical')
-  const found = serious.map(({ id, nodes }) => ({ id, nodes: nodes.map(({ html }) => html) }))
+  const find = async () => {
+    const { violations } = await new AxeBuilder({ page }).analyze()
+    const serious = violations.filter(({ impact }) => impact === 'serious' || impact === 'critical')
+    return serious.map(({ id, nodes }) => ({ id, nodes: nodes.map(({ html }) => html) }))
+  }
+  let found = await find()
+  // What was fading in has arrived by then.
+  if (found.length) {
+    await page.waitForTimeout(1000)
+    found = await find()
+  }
   expect.soft(found, what).toEqual([])
 }
 
