@@ -48,7 +48,9 @@ async function handleNoCredentials(root: MainRoot) {
 /** Draws the page where the start has led to; earlier it would show what is about to be left. */
 function drawPage(root: MainRoot) {
   // The frame inside Microsoft Teams is another one, which takes a moment to find out.
-  if (window.self === window.top) root.ready = true
+  if (window.self !== window.top) return
+  // Drawing takes a while: the connection leaves first.
+  setTimeout(() => (root.ready = true))
 }
 
 /** Also hears of wrong passwords and of codes that are still to be entered. */
