@@ -32,6 +32,16 @@ test('an image viewer’s link makes one patient after the sign-in, also after a
   expect(made()[0]!.card).toMatchObject({ last_name: 'Quill', gender: 'Female', dob: '1963-02-09' })
 })
 
+test('an image viewer’s patient is not lost on the way over a provider of single sign-on', async ({
+  page,
+}) => {
+  await page.goto('/wi/nilread?pn=Harriet^Quill&urn=U78')
+  await page.getByRole('textbox', { name: 'Email Address', exact: true }).fill('olivia@zozi.example')
+  await page.getByTestId('action:submit').click()
+  await expect(page).toHaveURL(/\/patients\/[\da-f-]{36}/)
+  await expect(heading(page, 'Harriet Quill')).toBeVisible()
+})
+
 test('another system hands over its session, and the address forgets it', async ({ openAs, sandbox }) => {
   const page = await openAs('tom', '/external-login?user_uid=1')
   await expect(page.getByText('No login credentials found.')).toBeVisible()

@@ -1,5 +1,6 @@
 import { computed, getCurrentInstance, ref, shallowRef, toRaw, watch } from 'vue'
 import type { Page } from '@/core/paged-list'
+import type { Envelope } from '@/core/protocol/envelope'
 import { useRoot } from '@/core/root'
 import { useLatestRequest } from '@/shared/composables/latest-request'
 
@@ -209,8 +210,22 @@ export function useEndlessList<T extends object, Cursor extends object>(
   }
 }
 
-/** A list whose records the root loads all at once by itself, such as the user's organisations. */
-export function wholeList<T>(records: () => T[], isReady: () => boolean, text: () => string): EndlessList<T> {
+/**
+ * A list whose records the root loads all at once by itself, such as the user's organisations. With a `load` the
+ * user may ask again for what the server has refused.
+ */
+export function wholeList<T>(
+  records: () => T[],
+  isReady: () => boolean,
+  text: () => string,
+  load?: () => Promise<Envelope>,
+): EndlessList<T> {
+  const hasFailed = ref(false)
+  async function reload() {
+    hasFailed.value = false
+    hasFailed.value = !!(await load?.())?.error
+  }
+  if (!isReady()) void reload()
   const rows = computed(records)
   return {
     get rows() {
@@ -218,13 +233,14 @@ export function wholeList<T>(records: () => T[], isReady: () => boolean, text: (
     },
     get end() {
       if (rows.value.length) return 'done'
-      return isReady() ? 'empty' : 'loading'
+      if (isReady()) return 'empty'
+      return hasFailed.value ? 'failed' : 'loading'
     },
     isStale: false,
     get subject() {
       return text()
     },
     want() {},
-    reload() {},
+    reload: () => void reload(),
   }
 }

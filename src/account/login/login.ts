@@ -5,6 +5,7 @@ import type { SignInReply } from '@/core/store/sign-in'
 import { setValueIf } from '@/shared/composables/form'
 import type { ToastHandle } from '@/shared/toaster'
 import { signInMeta } from '@/shared/sign-in-meta'
+import { keepVisit } from '../external/interrupted-visit'
 import { emptyForm, fieldStates } from './login-form'
 import { nativeSsoLogin } from './native-sso'
 
@@ -78,7 +79,10 @@ export function useLogin(root: MainRoot, focus: (field: LoginField) => void) {
   async function leaveFor(ssoLink: string) {
     await pause(500)
     if (root.buildInfo.appType === 'app') void nativeSsoLogin(root, new URL(ssoLink, appOrigin).pathname)
-    else window.location.assign(ssoLink)
+    else {
+      keepVisit(root)
+      window.location.assign(ssoLink)
+    }
     await pause(2000)
     login.authType = null
   }

@@ -1,3 +1,4 @@
+import { takeVisit } from '@/account/external/interrupted-visit'
 import { sameContent } from '@/core/records/upsertable'
 import type { MainRoot } from '@/core/root'
 
@@ -36,6 +37,12 @@ async function acceptsNewcomers(root: MainRoot, org_uid: string, isDirect: boole
 
 /** Where somebody goes who has just signed in; nothing when they stay where they are. */
 export async function landingPath(root: MainRoot): Promise<string | undefined> {
+  const visit = takeVisit(root)
+  const usual = await usualPath(root)
+  return visit ?? usual
+}
+
+async function usualPath(root: MainRoot): Promise<string | undefined> {
   const { name, params, query } = root.$route
   const isUpgrade = name === 'Register-Upgrade'
   if (isUpgrade) return globalThis.newRegistration ? '/account/profile' : undefined

@@ -109,6 +109,15 @@ describe('contacts', () => {
     expect(root.wsComplete.toSorted()).toEqual(['my-contact-groups', 'my-contacts'])
   })
 
+  it('does not take a refusal for having none', async () => {
+    const { root, answers } = setUp({ 'my-contacts-array': { error: 'Not now' } })
+    expect(await root.getMyContacts()).toEqual({ error: 'Not now' })
+    expect(root.wsReady('my-contacts')).toBe(false)
+    answers['my-contacts-array'] = { data: [] }
+    await root.getMyContacts()
+    expect(root.wsReady('my-contacts')).toBe(true)
+  })
+
   it('wakes no view on a reconnect without changes, and no list when one person comes online', async () => {
     const { root, push } = await connect()
     const everything = vi.fn()

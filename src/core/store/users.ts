@@ -37,7 +37,8 @@ export interface UsersStore extends PushHandlers<PeoplePushes> {
   pushTransientUsers(user: Partial<KnownUser> & { user_uid: string }): void
   getContactObjs(uids: string[]): Promise<ReplyOf<'get-contact-objs'>>
 
-  getMyContacts(): Promise<void>
+  /** The load is complete only when the server has answered: nobody is told that they have no contacts before. */
+  getMyContacts(): Promise<Envelope<string[]>>
   getSuggestedContacts(): Promise<void>
   getMyContactGroups(): Promise<void>
   getContact(uid: string): Promise<Envelope<ContactProfile>>
@@ -64,14 +65,11 @@ type UidList = 'my-contacts-array' | 'my-team-contacts-array' | 'people-i-may-kn
 type UidListStore = 'myContactsStore' | 'myTeamContactsStore' | 'suggestedContactsStore'
 
 /** Loads a list of uids; a list that says the same again wakes no view. */
-async function loadUids(root: Root, name: UidList, store: UidListStore): Promise<string[]> {
-  const { data, error } = await root.wsApi(name)
-  if (error || !data) {
-    console.warn(`${name} failed:`, error)
-    return []
-  }
-  if (!sameContent(data, root[store])) root[store] = data
-  return data
+async function loadUids(root: Root, name: UidList, store: UidListStore): Promise<Envelope<string[]>> {
+  const reply = await root.wsApi(name)
+  if (!reply.data) console.warn(`${name} failed:`, reply.error)
+  else if (!sameContent(reply.data, root[store])) root[store] = reply.data
+  return reply
 }
 
 const pushed = perRoot(
@@ -196,10 +194,13 @@ export const _users = rootMixin<UsersStore>()({
     },
 
     async getMyContacts() {
-      const contacts = await loadUids(this, 'my-contacts-array', 'myContactsStore')
+      const reply = await loadUids(this, 'my-contacts-array', 'myContactsStore')
       await loadUids(this, 'my-team-contacts-array', 'myTeamContactsStore')
-      void this.getKnownUsers(contacts)
-      this.wsCompleted('my-contacts')
+      if (reply.data) {
+        void this.getKnownUsers(reply.data)
+        this.wsCompleted('my-contacts')
+      }
+      return reply
     },
 
     getSuggestedContacts() {
