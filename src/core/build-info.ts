@@ -15,7 +15,7 @@ export interface BuildInfo {
   /** Set when the region is settled. */
   apiHost?: string
   hash: string
-  date: string
+  readonly date: string
   windows: boolean
   maxTouchPoints: number
   isProdHost: boolean
@@ -65,15 +65,12 @@ const servedFrom = appType === 'app' ? appOrigin : window.location.origin
 const forcedHost = isTopWindow ? persist.getItem<string>('qe:forceHost') : null
 const host = withoutShellPort(forcedHost || servedFrom)
 
-const builtAt = new Date(__BUILD_TIME__)
-
 export const buildInfo: BuildInfo = {
   appType,
   staticHost: appOrigin,
   actualHost: withoutShellPort(servedFrom),
   host,
   hash: __BUILD_HASH__,
-  date: `${builtAt.toLocaleDateString('sv')} "${__BUILD_TIME__}" ${builtAt.toTimeString()}`,
   windows: isWindows,
   maxTouchPoints,
   isProdHost: isProdHost(host),
@@ -81,6 +78,12 @@ export const buildInfo: BuildInfo = {
   iOS: iOSDevice(),
   safari: /^((?!chrome|android).)*safari/i.test(userAgent),
   isIE11: 'MSInputMethodContext' in window && 'documentMode' in document,
+
+  // The first date that a page formats takes 30 ms, which the start does not have.
+  get date() {
+    const builtAt = new Date(__BUILD_TIME__)
+    return `${builtAt.toLocaleDateString('sv')} "${__BUILD_TIME__}" ${builtAt.toTimeString()}`
+  },
 
   get isPhoneWebApp() {
     if (persist.getItem('qe:dangerAllowPhoneWebApp') && !isProdHost(window.location.host)) return false
