@@ -12,6 +12,8 @@ export interface PagedQuery {
   text: string
 }
 
+export type PagedSearch = ReturnType<typeof usePagedSearch>
+
 /** A list of which the server sends one page at a time, narrowed by a text. `load` tells whether the page has come. */
 export function usePagedSearch(load: (query: PagedQuery) => Promise<boolean>) {
   const root = useRoot()

@@ -1,9 +1,8 @@
 import { computed } from 'vue'
-import type { KnownOrg, OrgLevel, OrgMember } from '@/core/records/orgs'
+import type { KnownOrg, OrgLevel } from '@/core/records/orgs'
+import { isColleague } from '@/core/records/orgs'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
-
-export const isColleague = ({ level }: OrgMember) => level === 'ADMIN' || level === 'MEMBER'
 
 /** Everybody who works there. */
 export const colleaguesOf = ({ members }: KnownOrg) => members.filter(isColleague)

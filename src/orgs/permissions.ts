@@ -1,10 +1,11 @@
 import type { KnownOrg } from '@/core/records/orgs'
+import { isColleague } from '@/core/records/orgs'
 
 export type OrgSection = 'feed' | 'people' | 'teams' | 'patients' | 'settings'
 
 /** The sections of an organisation that the user may open. */
 export function orgViewPermissions(org: KnownOrg): Record<OrgSection, boolean> {
-  const belongs = org.level === 'ADMIN' || org.level === 'MEMBER'
+  const belongs = isColleague(org)
   return {
     feed: true,
     people: belongs || org.approved,

@@ -126,6 +126,9 @@ export const KnownOrgs = Upsertable<KnownOrg, 'org_uid'>('org_uid', {
   unreadPosts: 0,
 })
 
+/** Whether somebody of this level works there; others see only what is public. */
+export const isColleague = ({ level }: { level: OrgLevel | null }) => level === 'ADMIN' || level === 'MEMBER'
+
 /** Whether the organisation has approved everybody whose mail address is of this domain. */
 export function approvesAddress({ approve_domains }: KnownOrg, address?: string | null): boolean {
   const domains = [approve_domains ?? []].flat().flatMap((listed) => listed.split(','))

@@ -36,6 +36,12 @@ export function countUnreadPosts(root: Root, org: KnownOrg) {
   org.unreadPosts = me || org.isFollower ? unread.length : 0
 }
 
+/** For somebody who has joined or left: colleagues have posts between the public ones. */
+export function keepPublicPosts(org: KnownOrg) {
+  org.posts = org.posts.filter((post) => post.public)
+  org._postRun = null
+}
+
 function storePosts(root: Root, posts: PostRecord[], isPage = false, beforePostId?: number) {
   for (const org_uid of unique(posts.map((post) => post.org_uid))) {
     const org = root.knownOrg(org_uid)

@@ -88,10 +88,10 @@ describe('membership', () => {
 })
 
 describe('news', () => {
-  it('counts what a member has not read since joining, a follower from the beginning', () => {
+  it('counts what a member has not read since joining, a follower of what is public from the beginning', () => {
     const { root, push } = setUp()
     const posts = [
-      post(50),
+      post(50, { public: true }),
       post(150),
       post(160, { hasRead: true }),
       post(170, { state: 'REMOVED' }),
@@ -104,7 +104,7 @@ describe('news', () => {
     push('org-post-user-context-push', { org_uid: 'harbourside', post_id: 3, hasRead: true })
     expect(root.myOrgs[0]).toMatchObject({ unreadPosts: 1, posts: { length: 5 } })
     push('org-push', org(null, { isFollower: true }))
-    expect(root.myOrgs[0]!.unreadPosts).toBe(2)
+    expect(root.myOrgs[0]).toMatchObject({ unreadPosts: 1, posts: [{ post_id: 50 }] })
   })
 
   /** Each step is a page, "before" which older ones were asked for, or a push. */

@@ -1,10 +1,11 @@
+import { markRaw } from 'vue'
 import { httpApi } from '../http'
 import { LookUp } from '../look-up'
 import { perRoot } from '../per-root'
 import type { DataOf, Envelope, PushHandlers, ReplyOf } from '../protocol'
 import type { OrgForm, OrgLevelChange, OrgPushes, OrgRecord, OrgTeamsQuery } from '../protocol/orgs'
 import type { KnownOrg } from '../records/orgs'
-import { approvesAddress, KnownOrgs } from '../records/orgs'
+import { approvesAddress, isColleague, KnownOrgs } from '../records/orgs'
 import { refuseWithout } from '../refusal'
 import { Pushed } from '../pushed'
 import type { Root } from '../root'
@@ -12,7 +13,7 @@ import { rootMixin } from '../root-mixin'
 import type { OrgPatientsStore } from './org-patients'
 import { _orgPatients } from './org-patients'
 import type { OrgPostsStore } from './org-posts'
-import { _orgPosts, countUnreadPosts, ownMember } from './org-posts'
+import { _orgPosts, countUnreadPosts, keepPublicPosts, ownMember } from './org-posts'
 
 type MembershipPushes = Pick<OrgPushes, 'org-push' | 'org-user-context-push'>
 type OneOrMore = string | string[]
@@ -99,7 +100,13 @@ function storeAnswer(root: Root, orgs: OrgRecord[], since: number) {
 }
 
 function storeOrgs(root: Root, orgs: OrgRecord[]) {
-  const stored = KnownOrgs(root.knownOrgStore).upsert(orgs, 'COMPARE')
+  const records = KnownOrgs(root.knownOrgStore)
+  const known = orgs
+    .flatMap(({ org_uid }) => records.get(org_uid) ?? [])
+    .filter(({ _loadState }) => _loadState === 'OK')
+  const own = known.filter(isColleague)
+  const stored = records.upsert(orgs, 'COMPARE')
+  for (const org of known) if (isColleague(org) !== own.includes(org)) keepPublicPosts(org)
   for (const org of stored) countUnreadPosts(root, org)
 }
 
@@ -163,7 +170,11 @@ export const _orgs = rootMixin<OrgRecordsStore>()({
 
   methods: {
     orgMutate(org) {
-      if (org.members) org.level = ownMember(this, org.members)?.level ?? null
+      if (org.members) {
+        // Thousands may belong to it. The list is replaced, never changed, so nobody needs to follow each of them.
+        org.members = markRaw(org.members)
+        org.level = ownMember(this, org.members)?.level ?? null
+      }
       if ((!org.level || org.level === 'REMOVED') && org.isFollower) org.level = 'FOLLOWER'
       if (org.org_name) org._loadState = 'OK'
       if (org.deleted) org._loadState = 'NOT_FOUND'

@@ -1,6 +1,6 @@
-import { computed, getCurrentInstance, ref } from 'vue'
+import { computed, getCurrentInstance, ref, watch } from 'vue'
 import type { KnownOrg, PostObj } from '@/core/records/orgs'
-import { PostObjs } from '@/core/records/orgs'
+import { isColleague, PostObjs } from '@/core/records/orgs'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
 import { useLatestRequest } from '@/shared/composables/latest-request'
@@ -63,6 +63,14 @@ export function useOrgFeed(org: KnownOrg) {
     if (focusId.value && !focusPost.value) void focusOn(focusId.value)
   }
   if (root.wsConnected && !posts.value.length) void load(null)
+  // Whoever joins or leaves has other posts to read.
+  watch(
+    () => isColleague(org),
+    () => {
+      end.value = undefined
+      void load(null)
+    },
+  )
   root.when(getCurrentInstance()!.proxy!, 'connected', connect)
 
   return {
