@@ -129,8 +129,8 @@ for (const { size, viewport, colorScheme } of sizes)
         let current: string | undefined
         for (const [who, path] of list) {
           const address = addressOf(sandbox.world, path)
-          if (!who) await page.goto(address)
-          else if (who !== current) page = await openAs(who, address)
+          if (who && who !== current) page = await openAs(who, address)
+          else if (!who || address.startsWith('http')) await page.goto(address)
           else await (await rootOf(page)).evaluate((root, to) => root.$router.push(to), address)
           current = who
           await expectNoBarrier(page, `${path}, seen by ${who ?? 'nobody'}`)

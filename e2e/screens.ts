@@ -12,7 +12,8 @@ const ward = thread('ward-7b')
 const patient = `/patients/${uidOf('patient:harold-finchley')}`
 const team = `/teams/${uidOf('team:respiratory')}`
 const org = `/orgs/${uidOf('org:harbourside')}`
-const guests = 'http://localhost:6011/chat/'
+const guests = 'http://localhost:6011'
+const guestChat = `${guests}/chat/${uidOf('team:respiratory')}`
 
 /** Every screen, by area. Whatever is built joins here. */
 export const screens: Record<string, Screen[]> = {
@@ -29,6 +30,7 @@ export const screens: Record<string, Screen[]> = {
       '/cases/new',
       '/teams/:team_uid/case/:case_id',
       '/cases/team/:team_uid/:case_id',
+      '/cases/team/:team_uid/:case_id/files',
     ),
     ...as('priya', '/cases/:group_uid', '/cases/:group_uid/files'),
   ],
@@ -37,12 +39,14 @@ export const screens: Record<string, Screen[]> = {
     '/teams',
     `/teams/new/${uidOf('org:harbourside')}`,
     ...under(team, '/chat', '/people', '/files', '/cases', '/preferences', '/settings', '/avatar'),
+    '/teams/:team_uid/case/:case_id/files',
+    `${team}${patient}`.replace('patients', 'patient'),
   ),
   organisations: as(
     'amelia',
     '/orgs',
     '/orgs/new',
-    ...under(org, '/feed', '/people', '/teams', '/patients', '/settings', '/avatar'),
+    ...under(org, '/feed', '/people', '/teams', '/patients', patient, '/settings', '/avatar'),
   ),
   account: as(
     'amelia',
@@ -67,22 +71,26 @@ export const screens: Record<string, Screen[]> = {
     ),
     ...as('sally', ...under('/zozi-admin', '/miscellaneous', '/growth-chart')),
     ...as('zozi', '/zozi-admin/zozi-help-message'),
+    ...as('dev', '/zozi-admin/developer-tools'),
   ],
   'accounts that are not finished': ['anh', 'callum', 'imogen', 'zainab', 'jonas'].map((who) => [who, '/']),
   'public pages': as(
     undefined,
-    ...['/', '/register', '/reset-password/unknown', '/confirm-email/unknown', '/app-store'],
+    ...['/', '/register', '/register/unknown', `${org}/register`, '/reset-password/unknown'],
+    ...['/confirm-email/unknown', '/confirm-change-email/unknown', '/external-login', '/app-store'],
+    '/wi/nilread?pn=Harriet^Quill&urn=U77',
   ),
-  guests: as(
-    undefined,
-    ...under(guests, `${uidOf('team:respiratory')}/new`, `${uidOf('team:ct-and-mr-booking')}/patient`),
-  ),
+  guests: [
+    ...as(undefined, guests, `${guestChat}/new`, `${guests}/chat/${uidOf('team:ct-and-mr-booking')}/patient`),
+    ...as('ruth', guests, `${guestChat}/new`, `${guestChat}/:guest_chat`),
+  ],
 }
 
-/** The address of a screen; its parameters are those of a case of this hospital. */
+/** The address of a screen; its parameters are those of two cases of this hospital. */
 export function addressOf({ cases }: World, path: string): string {
-  const one = [...cases.values()].find(
-    ({ subject }) => subject === 'Bed 12: hypercapnic failure, ICU review',
-  )!
-  return path.replace(/:(group_uid|team_uid|case_id)/g, (_, name: 'group_uid') => String(one[name]))
+  const about = (start: string) => [...cases.values()].find(({ subject }) => subject.startsWith(start))!
+  const one = about('Bed 12: hypercapnic failure')
+  return path
+    .replace(':guest_chat', about('Marion Tate').group_uid)
+    .replace(/:(group_uid|team_uid|case_id)/g, (_, name: 'group_uid') => String(one[name]))
 }

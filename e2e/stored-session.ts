@@ -28,8 +28,9 @@ export const newcomerStorage = () => ({
 export function storedSession(world: World, user_uid: string) {
   const localStorage = hideHostLabel()
   const { approved, validated, registrationStatus, user_attr } = profileOf(world, user_uid)
+  const origin = `http://localhost:${world.people.get(user_uid)?.is_guest ? 6011 : 6001}`
   const token = startSession(world, user_uid)
   const userObj = { user_uid, token, approved, validated, registrationStatus, user_attr }
   persist.obfuscation.setItem('lastLogin', { userObj }, { localStorage: storageOf(localStorage) })
-  return { cookies: [], origins: [{ origin: 'http://localhost:6001', localStorage }] }
+  return { cookies: [], origins: [{ origin, localStorage }] }
 }
