@@ -5,6 +5,10 @@ const canBeReached = (element: HTMLElement) =>
   !element.matches(':disabled, [inert] *') &&
   element.checkVisibility({ visibilityProperty: true })
 
+/** A screen that has finished loading takes the focus from nobody who is typing by then, for example in the search. */
+export const isTyping = (): boolean =>
+  !!document.activeElement?.matches('input, textarea, select, [contenteditable="true"]')
+
 /** Keeps the Tab key inside a dialog: after its last control comes its first. */
 export function keepFocusInside(event: KeyboardEvent): void {
   if (event.key !== 'Tab') return

@@ -55,6 +55,8 @@ export interface PhoneCheck {
   parse?: typeof zoziParsePhoneNumber
   /** How the region calls a mobile phone, where one is asked for. */
   mobile?: string
+  /** A number of another country is none of the chosen one, however it is written. */
+  keepsToCountry?: boolean
 }
 
 /** What the server has against an identifier. */
@@ -71,10 +73,15 @@ export function refusedIdentifiers(reply: unknown): RefusedIdentifier[] {
   return Array.isArray(list) ? list : []
 }
 
-function phoneError({ value }: Identifier, { parse, mobile }: PhoneCheck): string | undefined {
+function phoneError(
+  { value }: Identifier,
+  { parse, mobile, keepsToCountry }: PhoneCheck,
+): string | undefined {
   const { code, number } = partsOf(value) ?? {}
   if (!code) return 'Country Code required'
-  if (!number || !parse || parse(number, code)?.isValid(true)) return undefined
+  if (!number || !parse) return undefined
+  const parsed = parse(number, code)
+  if (keepsToCountry ? parsed?.isValidCountry : parsed?.isValid(true)) return undefined
   return `${number} is not a valid ${[code, mobile].filter(Boolean).join(' ')} phone number.`
 }
 
