@@ -1,0 +1,10 @@
+/** What `RowsEditor` gives each of its rows to bind. */
+export interface RowTools {
+  class: object
+  'data-place': number
+  /** For the `GripButton` that moves the row. */
+  grip: object
+  /** The next press on its `TrashButton` deletes it. */
+  isArmed: boolean
+  onRemove(event: MouseEvent): void
+}
