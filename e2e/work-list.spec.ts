@@ -93,6 +93,12 @@ test('columns are hidden, moved and sorted for each team, and kept', async ({ op
   await page.locator('th#status').dragTo(page.locator('th#labels'))
   const changed = ['Priority', 'Case #', 'Subject', 'Created', 'Recent', 'Claimer', 'Patient', 'Labels']
   await expect(headings(page)).toHaveText([...changed, 'Status', 'Reset'])
+  await page.getByTestId('action:sort|Status').focus()
+  await page.keyboard.press('Shift+ArrowLeft')
+  await page.keyboard.press('Shift+ArrowLeft')
+  await expect(headings(page)).toHaveText([...changed.slice(0, -2), 'Status', 'Patient', 'Labels', 'Reset'])
+  await page.keyboard.press('Shift+ArrowRight')
+  await page.keyboard.press('Shift+ArrowRight')
   await page.getByTestId('action:sort|Created').click()
   await expect(rows(page).first()).toContainText('ICU0103')
 

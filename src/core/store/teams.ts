@@ -37,7 +37,7 @@ interface TeamRecordsStore extends PushHandlers<TeamPushes> {
   pushTeam(teams: TeamRecord | TeamRecord[]): void
   /** Adds to a team from the server what it says about the user. */
   teamMutate<T extends Partial<KnownTeam>>(team: T): T
-  getMyTeams(): Promise<void>
+  getMyTeams(): Promise<Envelope>
   getTeamLabels(): Promise<void>
   /** The settings come as a push. */
   getTeamUserSettings(): Promise<void>
@@ -176,14 +176,17 @@ export const _teams = rootMixin<TeamRecordsStore>()({
       const pushes = pushed(this)
       const since = pushes.count
       const { data, error } = await this.wsApi('my-teams')
-      if (!data) return console.warn('The teams could not be loaded:', error)
+      if (!data) {
+        console.warn('The teams could not be loaded:', error)
+        return { error }
+      }
       // A team that the answer lacks has removed the user while the connection was away.
       const mine = new Set(data.map((team) => team.team_uid))
       const left = before.filter((team) => !mine.has(team.team_uid))
       const answer: TeamRecord[] = [...data, ...left.map(({ team_uid }) => ({ team_uid, members: [] }))]
       this.pushTeam(answer.filter(({ team_uid }) => !pushes.isPushedSince(since, team_uid)))
       this.wsCompleted('my-teams')
-      if (pushes.isPartPushedSince(since)) await this.getMyTeams()
+      return pushes.isPartPushedSince(since) ? this.getMyTeams() : {}
     },
 
     async getTeamLabels() {
