@@ -23,6 +23,7 @@ async function open(more: object = {}) {
     record: { last_message_timestamp: 2, _myLastRead: 1 },
     texts: {},
     load: () => {},
+    show: () => () => {},
     known: () => undefined,
     markRead,
     send: () => new Promise((resolve) => answers.push(resolve)),

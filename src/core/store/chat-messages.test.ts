@@ -211,6 +211,26 @@ describe('the unbroken run', () => {
     expect(texts()).toBe('15 16 17 18 19')
   })
 
+  it('lets the oldest messages go as new ones come, unless somebody reads them', async () => {
+    const { root, say, settle } = conversation({ chunk: 60, held: 200 })
+    const ids = () => root.chatThreadMessageStore[group_uid]!.map(({ msg_id }) => msg_id)
+    const run = (from: number, to: number) => [...Array(to - from + 1).keys()].map((at) => from + at)
+    const hear = (count: number) => [...Array(count)].forEach(say)
+    root.groupMessages(group_uid)
+    await settle()
+    const leave = root.showGroupMessages(group_uid, () => true)
+    hear(400)
+    expect(ids()).toEqual(run(141, 600))
+    leave()
+    hear(100)
+    expect(ids()).toEqual(run(ids()[0]!, 700))
+    expect(ids().length).toBeLessThan(100)
+
+    const [first] = ids()
+    await root.moreGroupMessages(group_uid, 'before')
+    expect(ids()).toEqual(run(first! - 60, 700))
+  })
+
   it.each(['before', 'during', 'after'])('shows a correction that comes %s the load', async (moment) => {
     const { root, edit, hold, release, settle, texts } = conversation()
     if (moment === 'before') edit(9, '0.5 mg')

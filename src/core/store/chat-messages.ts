@@ -43,6 +43,8 @@ export interface ChatMessagesStore extends PushHandlers<ThreadPushes> {
   moreGroupMessages(group_uid: string, direction: 'before' | 'after'): Promise<boolean>
   /** Whether the newest messages are in the conversation's list and new ones follow them. */
   isGroupComplete(group_uid: string): boolean
+  /** The conversation is on the screen; older messages go as new ones come, unless somebody reads them. Gives the end of it. */
+  showGroupMessages(group_uid: string, isReadingBack: () => boolean): () => void
   /** Messages, only to read them: they are not stored. */
   getChunkChatMessages(group_uid: string, query?: ChunkQuery): Promise<ChatMessage[]>
   /** The message if it is there; otherwise it is fetched. */
@@ -141,6 +143,10 @@ export const _chatMessages = rootMixin<ChatMessagesStore>()({
 
     isGroupComplete(group_uid) {
       return threads(this).isComplete(group_uid)
+    },
+
+    showGroupMessages(group_uid, isReadingBack) {
+      return threads(this).show(group_uid, isReadingBack)
     },
 
     async getChunkChatMessages(group_uid, query) {

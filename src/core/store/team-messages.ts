@@ -28,6 +28,8 @@ export interface TeamMessagesStore extends PushHandlers<TeamChatPushes> {
   moreTeamMessages(team_uid: string, direction: 'before' | 'after'): Promise<boolean>
   /** Whether the newest messages are in the team's list and new ones follow them. */
   isTeamThreadComplete(team_uid: string): boolean
+  /** As `showGroupMessages`. */
+  showTeamMessages(team_uid: string, isReadingBack: () => boolean): () => void
   /** Messages, only to read them: they are not stored. */
   getChunkTeamMessages(team_uid: string, query?: ChunkQuery): Promise<TeamMessage[]>
   /** The message if it is there; otherwise it is fetched. */
@@ -137,6 +139,10 @@ export const teamMessages = rootMixin<TeamMessagesStore>()({
 
     isTeamThreadComplete(team_uid) {
       return threads(this).isComplete(team_uid)
+    },
+
+    showTeamMessages(team_uid, isReadingBack) {
+      return threads(this).show(team_uid, isReadingBack)
     },
 
     async getChunkTeamMessages(team_uid, query) {

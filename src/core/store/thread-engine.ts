@@ -44,6 +44,11 @@ interface Run<M> {
   corrected: M[]
 }
 
+/** The oldest messages of a long thread go again, this many at a time. */
+const farewell = 50
+/** So many always stay of a thread that is on the screen, and of any other. */
+const kept = { shown: 400, away: 50 }
+
 const byId = (a: ThreadMessage, b: ThreadMessage) => a.msg_id - b.msg_id
 
 const lowestId = (messages: ThreadMessage[]) => Math.min(...messages.map(({ msg_id }) => msg_id))
@@ -68,6 +73,9 @@ export class Threads<M extends ThreadMessage> {
   private readonly actions = useActiveEnabledActions()
   /** Threads in which corrections may have been missed. */
   private readonly outdated = new Set<string>()
+
+  /** For each thread on the screen, whether somebody stands among its older messages. */
+  private readonly readers = new Map<string, () => boolean>()
 
   private readonly lookUp = new LookUp((keys) =>
     Promise.all(
@@ -152,10 +160,28 @@ export class Threads<M extends ThreadMessage> {
     if (!run.complete && this.lastId(list) >= this.kind.newestId(uid)) void this.more(uid, 'after')
     if (run.awaited) run.arrived.push(...messages)
     this.merge(uid, list, messages)
+    this.shorten(uid, list)
     this.kind.raiseNewest(
       uid,
       messages.reduce((a, b) => (b.msg_id > a.msg_id ? b : a)),
     )
+  }
+
+  /** The thread is on the screen. Its older messages stay for as long as somebody reads them. Gives the end of it. */
+  show(uid: string, isReadingBack: () => boolean): () => void {
+    this.readers.set(uid, isReadingBack)
+    return () => void (this.readers.get(uid) === isReadingBack && this.readers.delete(uid))
+  }
+
+  /** A page that stays open for days would grow with every message. What goes can be loaded again. */
+  private shorten(uid: string, list: M[]): void {
+    const isReadingBack = this.readers.get(uid)
+    const { complete, awaited } = this.runOf(list)
+    const raw = toRaw(list)
+    const most = farewell + (isReadingBack ? kept.shown : kept.away)
+    if (raw.length < most || !complete || awaited || isReadingBack?.()) return
+    const records = this.kind.records(list)
+    for (const { msg_id } of raw.slice(0, farewell).filter(isStored)) records.remove(msg_id)
   }
 
   /** A new version of a message; it matters only where the message is held. */
