@@ -215,7 +215,7 @@ describe('the unbroken run', () => {
     const { root, say, settle } = conversation({ chunk: 60, held: 200 })
     const ids = () => root.chatThreadMessageStore[group_uid]!.map(({ msg_id }) => msg_id)
     const run = (from: number, to: number) => [...Array(to - from + 1).keys()].map((at) => from + at)
-    const hear = (count: number) => [...Array(count)].forEach(say)
+    const hear = (count: number) => [...Array(count)].forEach(() => say())
     root.groupMessages(group_uid)
     await settle()
     const leave = root.showGroupMessages(group_uid, () => true)
