@@ -6,6 +6,7 @@ import vue from '@vitejs/plugin-vue'
 import type { Connect, Plugin, Rolldown } from 'vite'
 import { build } from 'vite'
 import { defineConfig } from 'vitest/config'
+import { iconSheet } from './scripts/icon-sheet'
 
 const commitHash = () => {
   try {
@@ -90,6 +91,8 @@ const define = {
 const buildOptions = { target: 'es2022', chunkSizeWarningLimit: 2000 }
 const rolldownOptions = { checks: { pluginTimings: false } }
 
+const css = { postcss: { plugins: [iconSheet] } }
+
 /** A page that is built by itself: what it shares with the main app would tear both into many small files. */
 const ownSite = (input: string, assetsDir: string): Plugin => ({
   name: `zozi:${assetsDir}`,
@@ -101,6 +104,7 @@ const ownSite = (input: string, assetsDir: string): Plugin => ({
       plugins: [vue(), contentSecurityPolicy()],
       resolve,
       define,
+      css,
       worker: { format: 'es' },
       build: {
         ...buildOptions,
@@ -153,6 +157,7 @@ export default defineConfig({
   ],
   resolve,
   define,
+  css,
   worker: { format: 'es' },
   build: {
     ...buildOptions,
