@@ -20,6 +20,11 @@ export interface TracerOptions {
   ontrace?: (trace: Trace) => void
 }
 
+/** Of thousands of people or cases the first ones show what a list holds; copying all would hold up the page. */
+const longestList = 100
+const shorten = (_: string, value: unknown) =>
+  Array.isArray(value) && value.length > longestList ? value.slice(0, longestList) : value
+
 /** A short rolling record of what the client did. */
 export function messagePayloadTracer(defaults: TracerOptions = {}) {
   let traces: Trace[] = []
@@ -29,7 +34,7 @@ export function messagePayloadTracer(defaults: TracerOptions = {}) {
     if (payload === undefined) return undefined
     let copy: unknown
     try {
-      copy = JSON.parse(JSON.stringify(payload))
+      copy = JSON.parse(JSON.stringify(payload, shorten))
     } catch {
       return '!!! failed to copy payload'
     }
