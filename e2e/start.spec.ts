@@ -40,6 +40,7 @@ test('a start that fails is reported and can be tried again', async ({ page }) =
   await page.goto('/')
   expect(await asked).toBe(question)
   expect((await report).postDataJSON()).toMatchObject({ message: 'no worker' })
+  await expect(page.getByRole('heading', { name: 'Cleaning up' })).toBeVisible()
 })
 
 test('the first conversation needs few files, however many screens there are', async ({ openAs }) => {
