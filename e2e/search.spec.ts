@@ -89,3 +89,15 @@ test('no answer is shown for another question, and no failure as “nothing foun
   await search(page).getByTestId('action:retry').click()
   await expect(rows(page).first()).toContainText(/potassium/i)
 })
+
+test('a conversation that has loaded leaves the focus with who types in the search', async ({
+  openAs,
+  sandbox,
+}) => {
+  sandbox.faults.rule({ name: 'my-chat-groups', delay: 1500 })
+  const page = await openAs('amelia', thread('ward-7b'))
+  await field(page).click()
+  await expect(page.getByTestId('input:field')).toBeVisible()
+  await page.keyboard.type('potassium')
+  await expect(field(page)).toHaveValue('potassium')
+})

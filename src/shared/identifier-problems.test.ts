@@ -20,6 +20,11 @@ test.each<[string, Identifier[], string, string?]>([
   ['a required value of a template', [{ label: 'a', required: true }], '', 'off'],
   ['a phone without country', [{ label: 'a', ...phone('', '') }], 'Country Code required'],
   ['half a number', [{ label: 'a', ...phone('AU', '12345') }], '12345 is not a valid AU phone number.'],
+  [
+    'a number of another country',
+    [{ label: 'a', ...phone('AU', '+64 21 123 4567') }],
+    '+64 21 123 4567 is not a valid AU phone number.',
+  ],
   ['part of a date', [{ label: 'a', type: 'date', value: 'Incomplete' }], 'Incomplete Date'],
   [
     'a date too late',
@@ -30,7 +35,11 @@ test.each<[string, Identifier[], string, string?]>([
 ])('%s: %j reads "%s"', (_, identifiers, message, required) => {
   const rows = expandIdentifiers(identifiers, makeTypesMap([], identifiers))
   const serverErrors = [{ uid: 'refused', message: 'Label is taken' }]
-  const context = { phoneCheck: { parse: zoziParsePhoneNumber }, required, serverErrors }
+  const context = {
+    phoneCheck: { parse: zoziParsePhoneNumber, keepsToCountry: true },
+    required,
+    serverErrors,
+  }
   const [problem] = identifierProblems(rows, context).values()
   expect(problem ? problem.message + (problem.isWarning ? ' (warning)' : '') : '').toBe(message)
 })
