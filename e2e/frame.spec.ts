@@ -106,17 +106,22 @@ async function expectNoBarrier(page: Page, what: string) {
   expect.soft(found, what).toEqual([])
 }
 
+/** Browsers do not follow the system: the scheme is the user's choice. */
+const choose = async (page: Page, scheme: 'always' | 'never') =>
+  (await rootOf(page)).evaluate((root, chosen) => void (root.darkModePreference = chosen), scheme)
+
 const sizes = [
-  { size: 'desktop', viewport: { width: 1440, height: 900 }, colorScheme: 'light' },
-  { size: 'phone', viewport: phone, colorScheme: 'dark' },
+  { size: 'desktop', viewport: { width: 1440, height: 900 }, dark: 'never' },
+  { size: 'phone', viewport: phone, dark: 'always' },
 ] as const
 
-for (const { size, viewport, colorScheme } of sizes)
+for (const { size, viewport, dark } of sizes)
   test.describe(`no serious barrier (${size})`, () => {
-    test.use({ viewport, colorScheme, contextOptions: { reducedMotion: 'reduce' } })
+    test.use({ viewport, contextOptions: { reducedMotion: 'reduce' } })
 
     test('in the account menu', async ({ openAs }) => {
       const page = await openAs('amelia', '/messages')
+      await choose(page, dark)
       await page.getByTestId(size === 'phone' ? 'action:more-menu' : 'action:toggle-menu(text)').click()
       await expect(page.getByTestId('status-setting')).toBeVisible()
       await expectNoBarrier(page, 'account menu')
@@ -133,6 +138,7 @@ for (const { size, viewport, colorScheme } of sizes)
           else if (!who || address.startsWith('http')) await page.goto(address)
           else await (await rootOf(page)).evaluate((root, to) => root.$router.push(to), address)
           current = who
+          await choose(page, dark)
           await expectNoBarrier(page, `${path}, seen by ${who ?? 'nobody'}`)
         }
       })
