@@ -5,7 +5,6 @@ import type { SandboxCase } from './case-records'
 import { addCase, caseFor, openingOf, pushCases } from './case-records'
 import { answerGuest, beginGuestCase, guestRefusal } from './guest-cases'
 import { guestAt, inviteGuest } from './guests'
-import { openCaseGroup, pushGroup } from './group-records'
 import { postMessage, postTeamMessage } from './message-records'
 import { levelOf } from './patient-records'
 import { isTeamMember } from './team-records'
@@ -87,10 +86,7 @@ export function createCase(world: World, form: CaseForm, me: string): Envelope<n
   const created = recipients.map((team_uid) =>
     addCase(world, { ...record, team_uid, past: { case_origin: form.case_origin } }),
   )
-  const group = openCaseGroup(world, group_uid)
-  const opening = openingOf(created[0]!)
-  if (opening.logs || message) postMessage(world, group_uid, me, opening, { notice: message || subject })
-  else pushGroup(world, group)
+  postMessage(world, group_uid, me, openingOf(created[0]!), { notice: message || subject })
   for (const one of created) announceCase(world, one, me)
   if (transient) inviteGuest(world, created[0]!)
   if (isFromGuest) answerGuest(world, form, group_uid)

@@ -118,14 +118,11 @@ export function pushCases(world: World, group_uid: string, alsoTo: string[] = []
   pushUnreads(world, people)
 }
 
-/**
- * With what the conversation about a case begins. Its text stands in the card above it, but guests see
- * that card only in what was sent to them as professionals.
- */
-export const openingOf = ({ case_type, user_uid, message, subject }: SandboxCase): MessageBody =>
-  !case_type || ['STANDARD', 'GUEST_OUTBOUND'].includes(case_type)
-    ? { type: 'CASE_LOG', logs: [`Case created by {user_uid:${user_uid}}`] }
-    : { message: message || subject }
+/** With what the conversation about a case begins; its text stands in the card above it. */
+export const openingOf = ({ user_uid }: SandboxCase): MessageBody => ({
+  type: 'CASE_LOG',
+  logs: [`Case created by {user_uid:${user_uid}}`],
+})
 
 /** Writes into the conversation, and into the chat of each team, what has happened to a case. */
 export function logCase(

@@ -11,7 +11,8 @@ export interface SeedCase {
   by: string
   at: Moment
   subject: string
-  message: string
+  /** Stands in the card of the case. Guests see no card in what they wrote: theirs are the first of the replies. */
+  message?: string
   priority: Priority
   /** As in `patient:harold-finchley`. */
   patient?: string
@@ -125,12 +126,12 @@ export const stories: SeedCase[] = [
     by: 'Desmond',
     at: [1, '15:20'],
     subject: 'Home oxygen',
-    message: 'Resting sats 87 % in my rooms, gas attached. Does she qualify?',
     priority: 'HIGH',
     type: 'GUEST_INBOUND',
     category: 'resp-oxygen',
     identifiers: [{ label: 'Provider Number', value: '' }],
     asked: ['Provider Number'],
+    replies: [['Desmond', [1, '15:20'], 'Resting sats 87 % in my rooms, gas attached. Does she qualify?']],
   },
   {
     to: 'Amelia',
@@ -198,12 +199,16 @@ export const stories: SeedCase[] = [
     by: 'Ruth',
     at: [0, '7:40'],
     subject: 'Marion Tate: breathless for two weeks',
-    message: 'Marion Tate, 68, COPD. Breathless on the flat for two weeks, sats 91 % on air this morning.',
     priority: 'NORMAL',
     claimed: 'Amelia',
     type: 'GUEST_INBOUND',
     category: 'resp-referral',
     replies: [
+      [
+        'Ruth',
+        [0, '7:40'],
+        'Marion Tate, 68, COPD. Breathless on the flat for two weeks, sats 91 % on air this morning.',
+      ],
       ['Amelia', [0, '7:52'], 'Thank you. Did she finish the steroid course from February?'],
       ['Ruth', [0, '7:55'], 'Yes, on Mar 02. No fever, CRP 8 yesterday.'],
       [
@@ -225,24 +230,28 @@ export const stories: SeedCase[] = [
     by: 'Ruth',
     at: [2, '14:10'],
     subject: 'Alma Reyes: nebuliser at home?',
-    message: 'Does she still need the nebuliser?',
     priority: 'NORMAL',
     claimed: 'Mei',
     type: 'GUEST_INBOUND',
     closed: { at: [2, '14:40'] },
-    replies: [['Mei', [2, '14:32'], 'No, the spacer is enough. She can hand it in at the clinic.']],
+    replies: [
+      ['Ruth', [2, '14:10'], 'Does she still need the nebuliser?'],
+      ['Mei', [2, '14:32'], 'No, the spacer is enough. She can hand it in at the clinic.'],
+    ],
   },
   {
     to: 'ct-and-mr-booking',
     by: 'Helen',
     at: [1, '10:05'],
     subject: 'Change my booking',
-    message: 'I am in hospital with my husband on Friday. Is there another time?',
     priority: 'NORMAL',
     claimed: 'Yuki',
     type: 'GUEST_PATIENT_INBOUND',
     category: 'ctmr-booking',
-    replies: [['Yuki', [1, '10:20'], 'Of course. Monday at 9:15?']],
+    replies: [
+      ['Helen', [1, '10:05'], 'I am in hospital with my husband on Friday. Is there another time?'],
+      ['Yuki', [1, '10:20'], 'Of course. Monday at 9:15?'],
+    ],
   },
   {
     to: 'respiratory',
@@ -261,9 +270,11 @@ export const stories: SeedCase[] = [
     guest: 'Bram',
     at: [1, '13:40'],
     subject: 'Your breathing exercises',
-    message: 'The sheet is attached. Three times a day, please, and tell me how it goes.',
     priority: 'NORMAL',
     claimed: 'Mei',
     type: 'GUEST_PATIENT_OUTBOUND',
+    replies: [
+      ['Mei', [1, '13:40'], 'The sheet is attached. Three times a day, please, and tell me how it goes.'],
+    ],
   },
 ]
