@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { oneTimeCode } from '../sandbox/accounts'
-import { outboundTokenOf } from '../sandbox/guests'
+import { loginKeyOf, outboundTokenOf } from '../sandbox/guests'
 import { personUid } from '../sandbox/people'
 import { uidOf } from '../sandbox/uid'
 import type { World } from '../sandbox/world'
@@ -228,7 +228,12 @@ test('a team in the United States is reached through the server there', async ({
   await form.getByLabel('Subject').fill('Spirometry before surgery')
   await next(page).click()
   await expect(page.getByText('Pending')).toBeVisible()
-  expect(caseAbout(americanSandbox.world, 'Spirometry before surgery')).toBeTruthy()
+  const { user_uid: kim } = caseAbout(americanSandbox.world, 'Spirometry before surgery')
+
+  // A link that signs in does so whoever was here before.
+  await signIn(page, 'ruth.ellery@eastgate.example')
+  await page.goto(`${chat(uidOf('team:pulmonary-clinic'), 'new')}#${loginKeyOf(kim)}`)
+  await expect(page.getByTestId('open-chats')).toContainText('Spirometry before surgery')
 })
 
 test('an outage in mid-sentence loses nothing, and a lost answer makes no second case', async ({

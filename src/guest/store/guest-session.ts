@@ -13,8 +13,7 @@ function loginKeyIn({ $route }: GuestRoot): string | undefined {
   return isJump ? undefined : hash
 }
 
-async function validateFastLogin(root: GuestRoot) {
-  const key = loginKeyIn(root)
+async function validateFastLogin(root: GuestRoot, key?: string) {
   if (root.userObj.token || !key) return
   try {
     await root.validateLoginKey(key)
@@ -51,9 +50,10 @@ export const guestSessionMixin = rootMixin<Pick<GuestRoot, 'postLogoutPath'>, Gu
 
   created() {
     this.when(this, 'initialized', async () => {
+      const key = loginKeyIn(this)
       // Keys and tokens are known in the region of the team.
       await this.followTeamRegion()
-      await validateFastLogin(this)
+      await validateFastLogin(this, key)
     })
     this.when(this, 'login-success', () => {
       clearTimeout(asking)

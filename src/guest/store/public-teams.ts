@@ -104,8 +104,11 @@ export const publicTeamsMixin = rootMixin<PublicTeamsStore, GuestRoot>()({
     async followTeamRegion() {
       const region = this.currentTeamPublic?.region
       if (!region || region === useI18n().appRegion.value) return
+      const hasLeft = this.userObj.token
+        ? new Promise<void>((resolve) => this.$watch('userObj.token', () => resolve(), { once: true }))
+        : nextTick()
       await useI18nActions(this.config).setRegion(region)
-      await nextTick()
+      await hasLeft
     },
   },
 })
