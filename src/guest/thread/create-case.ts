@@ -1,5 +1,6 @@
 import { urlFromStr } from '@/core/guest-hosts'
 import type { CaseForm } from '@/core/protocol/cases'
+import type { ChatGroupsQuery } from '@/core/protocol/messages'
 import { isLostReply } from '@/core/socket/messages'
 import type { GuestRoot } from '../root'
 
@@ -11,14 +12,14 @@ export function caseOrigin(): string {
 }
 
 const pause = 1000
+const openOnes: ChatGroupsQuery = { filters: { state: ['OPEN'] } }
 
 /** The user's open chats, as soon as the server tells them. Nothing once somebody else is signed in. */
 async function openChats(root: GuestRoot) {
   const { token } = root.userObj
   while (root.userObj.token === token) {
-    const query = { filters: { state: ['OPEN'] } }
     const { error } = root.wsConnected
-      ? await root.getMyCaseGroups(query, { forceFetch: true })
+      ? await root.getMyCaseGroups(openOnes, { forceFetch: true })
       : { error: 'offline' }
     if (!error) return root.allCaseThreads
     await new Promise((resolve) => setTimeout(resolve, pause))
@@ -31,6 +32,8 @@ async function openChats(root: GuestRoot) {
  * get it twice, so it is looked for before the guest can send it again.
  */
 export async function createGuestCase(root: GuestRoot, form: CaseForm) {
+  // On a slow line the older ones may still be on their way: none of them is the new one.
+  await root.getMyCaseGroups(openOnes)
   const known = new Set(root.allCaseThreads.map(({ group_uid }) => group_uid))
   const reply = await root.teamCreateCase(form)
   if (!isLostReply(reply)) return reply
