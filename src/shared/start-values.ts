@@ -1,10 +1,12 @@
 import { buildInfo } from '@/core/build-info'
+import { localStorageSupport } from '@/core/error-reporting'
 import { persist } from '@/core/persist'
 import { patchGeneralData } from '@/core/persist-migrations'
 
 /** What is only known at the very start of a page. */
 
-patchGeneralData()
+// Where nothing can be stored, the page says so as soon as it starts.
+if (localStorageSupport.can) patchGeneralData()
 
 /** The build that ran in this browser before; nothing on the first visit. */
 export const previousHash = persist.getItem<string>('lastHash', null, { raw: true })
