@@ -61,25 +61,80 @@ test('an organisation keeps its other features when one is switched, and is appr
   await expect(hillside).toContainText('UNAPPROVED')
 })
 
-test('exports hold what people wrote as text, and a refused one shows', async ({ openAs, sandbox }) => {
-  const one = [...sandbox.world.cases.values()].find(({ case_type }) => case_type === 'GUEST_INBOUND')!
-  one.subject = '=HYPERLINK("https://elsewhere.example")'
-  const page = await openAs('sally', '/zozi-admin/billing-support')
-  await page.getByTestId('org-selector').getByText('Select Organisations').click()
+/** As a spreadsheet reads a file: its rows, each with its cells. */
+function tableOf(text: string): string[][] {
+  const rows: string[][] = [[]]
+  for (const [, quoted, plain, end] of text.matchAll(/(?:"((?:[^"]|"")*)"|([^",\n]*))(,|\n|$)/g)) {
+    rows.at(-1)!.push(quoted?.replaceAll('""', '"') ?? plain!)
+    if (!end) break
+    if (end === '\n') rows.push([])
+  }
+  return rows
+}
+
+async function chooseHarbourside(page: Page) {
+  await page.getByTestId('org-selector').getByText('Select Organisation').click()
   const picker = page.getByTestId('org-picker')
   await picker.getByRole('textbox').first().fill('Harbourside')
   await picker.getByText('Harbourside', { exact: true }).click()
-  await picker.getByTestId('action:submit').click()
+}
+
+test('every export is a table that runs nothing, and a refused one shows', async ({ openAs, sandbox }) => {
+  const formula = '=HYPERLINK("https://elsewhere.example", "Results")\n'
+  for (const one of sandbox.world.cases.values()) one.subject = formula
+  const page = await openAs('petra', '/zozi-admin/billing-support')
+  await chooseHarbourside(page)
+  await page.getByTestId('org-picker').getByTestId('action:submit').click()
 
   sandbox.faults.rule({ name: 'admin-guest-case-volume', times: 1, error: 'Not now' })
-  const button = page.getByText('Download CSV (Guest Case Volume)')
-  await button.click()
+  await page.getByText('Download CSV (Guest Case Volume)').click()
   await expect(page.getByText('Not now')).toBeVisible()
-  const download = page.waitForEvent('download')
-  await button.click()
-  const table = await readFile(await (await download).path(), 'utf8')
-  expect(table).toContain('Organisation,Team,Case Number')
-  expect(table).toContain(`"'=HYPERLINK(""https://elsewhere.example"")"`)
+
+  const exported: string[][][] = []
+  async function exportAll(count: number) {
+    const buttons = page.getByTestId('action:download')
+    await expect(buttons).toHaveCount(count)
+    for (const button of await buttons.all()) {
+      const download = page.waitForEvent('download')
+      await button.click()
+      exported.push(tableOf(await readFile(await (await download).path(), 'utf8')))
+    }
+  }
+  await exportAll(3)
+  await open(page, 'Miscellaneous')
+  await page.getByLabel('From', { exact: true }).fill('2026-01-01')
+  await page.getByLabel('To', { exact: true }).fill('2026-01-31')
+  await exportAll(4)
+  await open(page, 'Integrations')
+  await chooseHarbourside(page)
+  await exportAll(1)
+
+  for (const [header, ...rows] of exported)
+    expect(new Set(rows.map((cells) => cells.length)), header!.join()).toEqual(new Set([header!.length]))
+  expect(exported[1]![1]).toContain(`'${formula}`)
+  expect(exported.flat(2).filter((cell) => cell.startsWith('='))).toEqual([])
+})
+
+test('an integration is added for a whole organisation once', async ({ openAs, sandbox }) => {
+  const asked: string[] = []
+  sandbox.onRequest = (name) => name === 'admin-bulk-integrations' && asked.push(name)
+  const page = await openAs('petra', '/zozi-admin/integrations')
+  await chooseHarbourside(page)
+  await page.getByTestId('action:new-integration').click()
+  const setup = page.getByTestId('integration-setup')
+  await setup.getByRole('listitem').first().getByRole('button').click()
+
+  // The run goes on, but its answer is lost: whoever tries again at once adds a second one for everybody.
+  sandbox.faults.rule({ name: 'admin-bulk-integrations', times: 1, lose: 'request' })
+  await setup.getByTestId('action:submit').click()
+  await expect.poll(() => asked.length).toBe(1)
+  sandbox.faults.drop()
+  await expect(page.getByText('may have been added all the same')).toBeVisible()
+
+  sandbox.faults.rule({ name: 'admin-bulk-integrations', times: 1, delay: 500 })
+  await setup.getByTestId('action:submit').dblclick()
+  await expect(page.getByRole('table')).toContainText('Forde')
+  expect(asked).toHaveLength(2)
 })
 
 test('only the help account reaches its message, also after a reload', async ({ openAs, sandbox }) => {

@@ -7,7 +7,7 @@ import type { GraphNode, GrowthGraph } from './growth-graph'
 import type { LayoutStep } from './layout.worker'
 import LayoutWorker from './layout.worker?worker'
 import type { View, ZoomStep } from './view'
-import { nodeScale, placer, zoomed } from './view'
+import { nodeScale, placesOf, zoomed } from './view'
 
 /** The page in the frame of the growth chart: draws the network and lets it be moved. */
 
@@ -21,66 +21,119 @@ const radii: Record<GraphNode['type'], number> = { user: 4, guest: 4, team: 7, o
 const view: View = { width: 0, height: 0, padding: 0, zoom: 1, pan: [0, 0] }
 let graph: GrowthGraph | undefined
 let positions: Float32Array | undefined
-let places: [x: number, y: number][] = []
+/** In the window, before it is moved. */
+let places = new Float32Array()
 let layout: Worker | undefined
 
-const tell = (message: FromChart) => window.top!.postMessage(message, location.origin)
+const tell = (message: FromChart) => window.parent.postMessage(message, location.origin)
 
 const colour = (name: string) => getComputedStyle(document.documentElement).getPropertyValue(`--${name}`)
 
-/** One stroke for all lines of a kind and one fill for all nodes: tens of thousands are drawn in a frame. */
-function draw(): void {
-  const { width, height } = view
-  const sharpness = window.devicePixelRatio
-  Object.assign(canvas, { width: width * sharpness, height: height * sharpness })
-  pen.scale(sharpness, sharpness)
-  tools.hidden = !positions
-  if (!graph || !positions) return
-  const { nodes, links } = graph
-  places = nodes.map((_, node) => placeOf(node))
-  const scale = nodeScale(view)
+interface Part {
+  left: number
+  top: number
+  right: number
+  bottom: number
+}
 
+/** How many circles are filled at once: browsers take far longer for all of them in one path. */
+const fillTogether = 200
+
+function drawLinks({ links }: GrowthGraph, { left, top, right, bottom }: Part): void {
+  const scale = nodeScale(view)
   pen.lineWidth = Math.min(1, Math.max(0.2, scale))
   pen.globalAlpha = Math.min(1, Math.max(0.75, scale))
   for (const kind of ['user-link', 'team-link'] as const) {
     pen.beginPath()
     for (const { source, target, type } of links) {
       if (type !== kind) continue
-      pen.moveTo(...places[source]!)
-      pen.lineTo(...places[target]!)
+      const [x1, y1] = [places[2 * source]!, places[2 * source + 1]!]
+      const [x2, y2] = [places[2 * target]!, places[2 * target + 1]!]
+      const isBeside = (x1 < left && x2 < left) || (x1 > right && x2 > right)
+      if (isBeside || (y1 < top && y2 < top) || (y1 > bottom && y2 > bottom)) continue
+      pen.moveTo(x1, y1)
+      pen.lineTo(x2, y2)
     }
     pen.strokeStyle = colour(kind)
     pen.stroke()
   }
   pen.globalAlpha = 1
+}
+
+function drawNodes({ nodes }: GrowthGraph, { left, top, right, bottom }: Part): void {
   for (const kind of ['user', 'guest', 'team', 'org'] as const) {
-    const radius = radii[kind] * scale
+    const radius = radii[kind] * nodeScale(view)
+    pen.fillStyle = colour(kind)
     pen.beginPath()
+    let count = 0
     nodes.forEach(({ type }, node) => {
-      const [x, y] = places[node]!
-      if (type !== kind || x < -radius || y < -radius || x > width + radius || y > height + radius) return
+      const [x, y] = [places[2 * node]!, places[2 * node + 1]!]
+      if (type !== kind || x < left - radius || y < top - radius) return
+      if (x > right + radius || y > bottom + radius) return
       pen.moveTo(x + radius, y)
       pen.arc(x, y, radius, 0, 2 * Math.PI)
+      if (++count % fillTogether) return
+      pen.fill()
+      pen.beginPath()
     })
-    pen.fillStyle = colour(kind)
     pen.fill()
   }
 }
 
-let placeOf: ReturnType<typeof placer> = () => [0, 0]
-function place(): void {
-  if (positions) placeOf = placer(positions, view)
+/** Draws a part of the window anew. */
+function draw({ left, top, right, bottom }: Part): void {
+  if (!graph || !positions) return
+  const [x, y] = view.pan
+  const part = { left: left - x, top: top - y, right: right - x, bottom: bottom - y }
+  pen.save()
+  pen.translate(x, y)
+  pen.beginPath()
+  pen.rect(part.left, part.top, right - left, bottom - top)
+  pen.clip()
+  drawLinks(graph, part)
+  drawNodes(graph, part)
+  pen.restore()
+}
+
+function drawAll(): void {
+  const { width, height } = view
+  const sharpness = window.devicePixelRatio
+  Object.assign(canvas, { width: width * sharpness, height: height * sharpness })
+  pen.scale(sharpness, sharpness)
+  tools.hidden = !positions
+  if (positions) places = placesOf(positions, view)
+  draw({ left: 0, top: 0, right: width, bottom: height })
+}
+
+/** Moves what was drawn, and draws only what comes into the window: that keeps up with every hand. */
+function moveFrom([fromX, fromY]: View['pan']): void {
+  const { width, height, pan } = view
+  const [x, y] = [pan[0] - fromX, pan[1] - fromY]
+  const sharpness = window.devicePixelRatio
+  pen.save()
+  pen.resetTransform()
+  pen.globalCompositeOperation = 'copy'
+  pen.drawImage(canvas, Math.round(x * sharpness), Math.round(y * sharpness))
+  pen.restore()
+  const whole = { left: 0, top: 0, right: width, bottom: height }
+  if (x) draw(x > 0 ? { ...whole, right: x } : { ...whole, left: width + x })
+  if (y) draw(y > 0 ? { ...whole, bottom: y } : { ...whole, top: height + y })
 }
 
 let isWaiting = false
+/** Where the graph was when it was last drawn, if nothing else has changed since. */
+let drawnAt: View['pan'] | undefined
+
 /** At most once a frame, however often something moves. */
-function redraw(): void {
+function redraw(isOnlyMoved = false): void {
+  if (!isOnlyMoved) drawnAt = undefined
   if (isWaiting) return
   isWaiting = true
   requestAnimationFrame(() => {
     isWaiting = false
-    place()
-    draw()
+    if (drawnAt) moveFrom(drawnAt)
+    else drawAll()
+    drawnAt = view.pan
   })
 }
 
@@ -111,10 +164,11 @@ function show(data: GrowthGraph): void {
 function showTip({ clientX, clientY }: PointerEvent): void {
   const scale = nodeScale(view)
   const reach = Math.max(3, 2 * scale)
-  const found = graph?.nodes.findLast(({ name, type }, node) => {
-    const [x, y] = places[node] ?? [NaN, NaN]
-    return !!name && Math.hypot(x - clientX, y - clientY) <= radii[type] * scale + reach
-  })
+  const [x, y] = [clientX - view.pan[0], clientY - view.pan[1]]
+  const found = graph?.nodes.findLast(
+    ({ name, type }, node) =>
+      !!name && Math.hypot(places[2 * node]! - x, places[2 * node + 1]! - y) <= radii[type] * scale + reach,
+  )
   tip.hidden = !found
   if (!found) return
   const count = document.createElement('b')
@@ -123,6 +177,9 @@ function showTip({ clientX, clientY }: PointerEvent): void {
   tip.dataset.type = found.type
   tip.classList.toggle('raised', clientY > view.height - 60)
 }
+
+/** Between the screen's points, what is moved would blur. */
+const onPixel = (length: number) => Math.round(length * window.devicePixelRatio) / window.devicePixelRatio
 
 /** Dragging moves what is zoomed in; a press zooms. */
 function followPointer(): void {
@@ -141,8 +198,8 @@ function followPointer(): void {
     wasMoved ||= Math.hypot(x, y) > 4
     if (!wasMoved || view.zoom === 1) return
     canvas.dataset.mode = 'pan'
-    view.pan = [start.pan[0] + x, start.pan[1] + y]
-    redraw()
+    view.pan = [onPixel(start.pan[0] + x), onPixel(start.pan[1] + y)]
+    redraw(true)
   })
   for (const end of ['pointerup', 'pointercancel'] as const)
     canvas.addEventListener(end, (event) => {

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
+import { firstPlaces } from './first-places'
 import { buildGrowthGraph } from './growth-graph'
-import { placer, zoomed } from './view'
+import type { View } from './view'
+import { placesOf, zoomed } from './view'
 
 test('people hang on their teams, and on an organisation only without a team there', () => {
   const user = (id: string, is_guest = false) => ({ id, type: 'user' as const, name: id, is_guest })
@@ -37,11 +39,17 @@ test('zoom grows by half, halves, and never falls below the whole', () => {
 })
 
 test('the graph stands centred in a square, also when all its nodes share a place', () => {
-  const size = { width: 1000, height: 600, padding: 60 }
-  const spread = placer(Float32Array.of(0, 0, 10, 20), { ...size, zoom: 1, pan: [5, 0] })
-  expect([spread(0), spread(1)]).toEqual([
-    [265, 60],
-    [745, 540],
-  ])
-  expect(placer(Float32Array.of(3, 4), { ...size, zoom: 1, pan: [0, 0] })(0)).toEqual([500, 300])
+  const view: View = { width: 1000, height: 600, padding: 60, zoom: 1, pan: [0, 0] }
+  expect([...placesOf(Float32Array.of(0, 0, 10, 20), view)]).toEqual([260, 60, 740, 540])
+  expect([...placesOf(Float32Array.of(3, 4), view)]).toEqual([500, 300])
+})
+
+test('before any force moves them, nobody stands on anybody else', () => {
+  const people = 300
+  const links = Array.from({ length: people }, (_, source) => ({ source, target: people + (source % 7) }))
+  const places = firstPlaces(people + 10, links)
+  const gaps = places.flatMap(({ x, y }, node) =>
+    places.slice(0, node).map((other) => Math.hypot(other.x - x, other.y - y)),
+  )
+  expect(Math.min(...gaps)).toBeGreaterThan(1)
 })

@@ -1,5 +1,6 @@
 import type { SimulationNodeDatum } from 'd3-force'
 import { forceLink, forceManyBody, forceSimulation, forceX, forceY } from 'd3-force'
+import { firstPlaces } from './first-places'
 import type { GraphLink } from './growth-graph'
 
 /** Lays a graph out beside the page, which can be moved meanwhile. */
@@ -13,13 +14,19 @@ export interface LayoutStep {
   isDone: boolean
 }
 
-const ticks = 300
+/** Large graphs get fewer: their first places are good, and each tick is dear. */
+const ticksFor = (count: number) => Math.round(Math.min(300, Math.max(30, 800_000 / count)))
+const beginning = 0.3
+const end = 0.001
 /** How often the page sees how far it is (ms). */
 const showEvery = 400
 
 self.onmessage = ({ data: { count, links } }: MessageEvent<LayoutTask>) => {
-  const nodes: SimulationNodeDatum[] = Array.from({ length: count }, () => ({}))
+  const nodes: SimulationNodeDatum[] = firstPlaces(count, links)
+  const ticks = ticksFor(count)
   const simulation = forceSimulation(nodes)
+    .alpha(beginning)
+    .alphaDecay(1 - (end / beginning) ** (1 / ticks))
     .force('charge', forceManyBody().strength(-100).theta(1.2))
     .force('link', forceLink(links))
     .force('x', forceX())

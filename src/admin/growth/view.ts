@@ -21,22 +21,21 @@ const fullSize = 768
 /** Nodes and lines are smaller in a small window. */
 export const nodeScale = (view: View): number => Math.min(sideOf(view), fullSize) / fullSize
 
-/** Gives the place of a node in the window; `positions` holds x and y of one after the other. */
-export function placer(positions: Float32Array, view: View): (node: number) => [x: number, y: number] {
+/** Where the nodes stand while the graph is not moved: x and y of one after the other, as in `positions`. */
+export function placesOf(positions: Float32Array, view: View): Float32Array {
   const side = sideOf(view)
-  const ends = [0, 1].map((axis) => {
+  const places = new Float32Array(positions.length)
+  for (const [axis, length] of [view.width, view.height].entries()) {
     let [min, max] = [Infinity, -Infinity]
-    for (let place = axis; place < positions.length; place += 2) {
-      min = Math.min(min, positions[place]!)
-      max = Math.max(max, positions[place]!)
+    for (let at = axis; at < positions.length; at += 2) {
+      min = Math.min(min, positions[at]!)
+      max = Math.max(max, positions[at]!)
     }
-    return { min, extent: max - min }
-  })
-  const along = (axis: 0 | 1, length: number, node: number) => {
-    const { min, extent } = ends[axis]!
     // All nodes may share one place: then it is the middle.
-    const share = extent ? (positions[node * 2 + axis]! - min) / extent : 0.5
-    return (length - side) / 2 + view.padding + share * (side - 2 * view.padding) + view.pan[axis]
+    const share = (position: number) => (max > min ? (position - min) / (max - min) : 0.5)
+    const start = (length - side) / 2 + view.padding
+    for (let at = axis; at < positions.length; at += 2)
+      places[at] = start + share(positions[at]!) * (side - 2 * view.padding)
   }
-  return (node) => [along(0, view.width, node), along(1, view.height, node)]
+  return places
 }

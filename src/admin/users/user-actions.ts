@@ -21,7 +21,7 @@ export function useUserActions(user: () => AdminUser, change: Change) {
   /** Other people chose these names: they are text here, whatever they hold. */
   function ask(title: string, question: string, after: string, name: UserRequest, destructive = false) {
     const { email, usernames, user_uid } = user()
-    const whom = processHtmlTags(`${nameOf(user())} (${email ?? usernames[0] ?? user_uid})`)
+    const whom = processHtmlTags(`${nameOf(user())} (${email || usernames[0] || user_uid})`)
     root.$prompt
       .yesNo(title, `Are you sure you want to ${question} ${whom} ${after}`, { destructive })
       .yes(() => send(name))

@@ -49,7 +49,7 @@ export async function createMany(amount: number, create: () => Promise<Envelope>
   let created = 0
   for (let attempt = 0; attempt < amount; attempt++) {
     if (attempt) await new Promise((resolve) => setTimeout(resolve, 1000))
-    const reply = await create()
+    const reply = await create().catch((error: unknown) => ({ error }))
     if (reply.error) console.error('No entry was created:', reply.error)
     else created++
   }
