@@ -22,7 +22,7 @@ const view: View = { width: 0, height: 0, padding: 0, zoom: 1, pan: [0, 0] }
 let graph: GrowthGraph | undefined
 let positions: Float32Array | undefined
 /** In the window, before it is moved. */
-let places = new Float32Array()
+let places: Float32Array = new Float32Array()
 let layout: Worker | undefined
 
 const tell = (message: FromChart) => window.parent.postMessage(message, location.origin)
