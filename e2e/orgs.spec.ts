@@ -30,3 +30,52 @@ test('a link leads to an organisation: an invitation is accepted, a position set
   await hana.getByRole('button', { name: 'Yes' }).click()
   await expect(inMenu).toHaveCount(0)
 })
+
+test('an admin sends the link of an organisation; whoever registers with it asks to join, is let in, and leaves its private news behind', async ({
+  openAs,
+  page,
+  sandbox,
+}) => {
+  const harbourside = `/orgs/${uidOf('org:harbourside')}`
+  const amelia = await openAs('amelia', `${harbourside}/people`)
+  const mail = await amelia.getByTestId('action:email-link').first().getAttribute('href')
+  await page.goto(decodeURIComponent(mail!).match(/http\S+$/)![0])
+
+  await page.getByText('I am a Health Professional').click()
+  await page.getByLabel('First Name').fill('Nora')
+  await page.getByLabel('Last Name').fill('Lind')
+  await page.getByLabel('Work Email').fill('nora@elsewhere.example')
+  await page.getByLabel('Password').first().fill('long enough')
+  await page.getByText('I agree').click()
+  await page.getByTestId('action:submit').click()
+  const wizard = page.getByTestId('account-wizard')
+  await expect(wizard).toContainText('nora@elsewhere.example')
+  const confirmation = await page.context().newPage()
+  await confirmation.goto(`/confirm-email/${[...sandbox.world.mailedCodes.keys()].at(-1)}`)
+  await expect(confirmation.getByText('Your email address is confirmed.')).toBeVisible()
+  await confirmation.close()
+  await wizard.getByRole('button', { name: 'Administrative Staff' }).click()
+  await page.getByTestId('action:submit').click()
+  await expect(wizard).toContainText('Join your organisation')
+  await expect(wizard.getByRole('button', { name: /^Northside/ })).toHaveCount(0)
+  await page.getByTestId('action:join').click()
+  await expect(wizard).toHaveCount(0)
+  await expect(page).toHaveURL(`${harbourside}/feed`)
+
+  const posts = page.getByRole('article')
+  const secret = page.getByRole('article', { name: 'Night staffing over the long weekend' })
+  await expect(posts).toHaveCount(2)
+  await amelia
+    .getByRole('listitem')
+    .filter({ hasText: 'Nora Lind' })
+    .getByTestId('action:accept-request')
+    .click()
+  await expect(secret).toBeVisible()
+  await page.getByTestId('action:toggle-show').click()
+  await page.getByTestId('action:leave-org').click()
+  await page.getByRole('button', { name: 'Yes' }).click()
+  await expect(page).toHaveURL('/messages')
+  await page.goBack()
+  await expect(posts).toHaveCount(2)
+  await expect(secret).toHaveCount(0)
+})

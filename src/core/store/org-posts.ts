@@ -38,7 +38,7 @@ export function countUnreadPosts(root: Root, org: KnownOrg) {
 
 /** For somebody who has joined or left: colleagues have posts between the public ones. */
 export function keepPublicPosts(org: KnownOrg) {
-  org.posts = org.posts.filter((post) => post.public)
+  for (const post of [...org.posts]) if (!post.public) PostObjs(org.posts).remove(post.post_id)
   org._postRun = null
 }
 
