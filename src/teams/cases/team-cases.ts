@@ -1,4 +1,4 @@
-import { computed, getCurrentInstance, watch } from 'vue'
+import { computed, getCurrentInstance, toRaw, watch } from 'vue'
 import { wordSearch } from '@/core/list'
 import type { CaseCursor, CaseFilters, CaseSort } from '@/core/protocol/cases'
 import type { CaseRecord } from '@/core/records/cases'
@@ -27,17 +27,13 @@ export function filtersOf({ textFind, selectFilter }: ListFilter): CaseFilters {
   }
 }
 
-/** What the list is sorted and chosen by. */
+/** What the list is chosen by. */
 const entryOf = perRecord((one: CaseRecord) => ({
   isClosed: one.state === 'CLOSED',
   claimer: one.claimed_by,
   ownClaimer: one.claimed_from_team === one.team_uid ? one.claimed_by : undefined,
   category: one.category_uid,
   labels: one.labels.map(({ label }) => label),
-  date_created: one.date_created ?? 0,
-  last_message_timestamp: one.last_message_timestamp ?? 0,
-  status_weight: one.status_weight ?? 0,
-  priority_weight: one.priority_weight ?? 0,
 }))
 
 const textOf = perRecord((one: CaseRecord, root: Root) => {
@@ -87,8 +83,8 @@ export function useTeamCases(teamObj: () => KnownTeam, { sort, paging }: TeamCas
     // Among cases of the same weight the newest is first, whichever way they stand.
     const signOfTies = by === 'last_message_timestamp' ? sign : -1
     return teamObj()
-      .cases.map((one) => ({ one, ...entryOf(one) }))
-      .sort((a, b) => sign * (a[by] - b[by]) || signOfTies * (a.date_created - b.date_created))
+      .cases.map((one) => ({ one, place: one[by] ?? 0, created: toRaw(one).date_created ?? 0 }))
+      .sort((a, b) => sign * (a.place - b.place) || signOfTies * (a.created - b.created))
       .map(({ one }) => one)
   })
 
