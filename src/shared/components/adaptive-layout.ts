@@ -30,12 +30,17 @@ const leastWidthOfA = 350
 /** From this height of the window on, both panes have room above each other. */
 const tallWindow = 999
 
+const isUpright = ({ isMobile, screen: [width, height] }: Pick<Surroundings, 'isMobile' | 'screen'>) =>
+  isMobile || width < height
+
+/** The panes stand beside each other, and there is no room for both. */
+export const isTooNarrow = (around: Pick<Surroundings, 'isMobile' | 'screen' | 'width'>) =>
+  !isUpright(around) && around.width > 0 && around.width - openWidth < leastWidthOfA
+
 export function arrange(around: Surroundings): AdaptiveState {
   const { isMobile, screen, has, columnReverse } = around
-  const [screenWidth, screenHeight] = screen
-  const isColumn = isMobile || screenWidth < screenHeight
-  const isTabbed =
-    isColumn && around.columnTabbed && has.a && has.b && (isMobile || screenHeight < tallWindow)
+  const isColumn = isUpright(around)
+  const isTabbed = isColumn && around.columnTabbed && has.a && has.b && (isMobile || screen[1] < tallWindow)
   const widthOfA = around.width - (around.bCollapsed ? collapsedWidth : openWidth)
 
   const placeTop = () => {
