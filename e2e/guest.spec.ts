@@ -1,3 +1,5 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import type { Page } from '@playwright/test'
 import { oneTimeCode } from '../sandbox/accounts'
 import { loginKeyOf, outboundTokenOf } from '../sandbox/guests'
@@ -271,4 +273,17 @@ test('an outage in mid-sentence loses nothing, and a lost answer makes no second
       { timeout: 30_000 },
     )
     .toBe(1)
+})
+
+test('where a page inside that of a clinic can store nothing, it leads to a window of its own', async ({
+  page,
+}) => {
+  const frame = `<iframe src="${chat(respiratory, 'new')}" width="400" height="600"></iframe>`
+  const clinic = createServer((_, answer) => answer.setHeader('content-type', 'text/html').end(frame))
+  await new Promise<void>((resolve) => clinic.listen(0, resolve))
+  await page.goto(`http://127.0.0.1:${(clinic.address() as AddressInfo).port}`)
+  const opened = page.waitForEvent('popup')
+  await page.frameLocator('iframe').getByRole('link', { name: 'Open in a new window' }).click()
+  await expect(email(await opened)).toBeVisible()
+  clinic.close()
 })

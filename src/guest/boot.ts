@@ -15,7 +15,13 @@ export async function bootGuestApp(): Promise<void> {
   const config = createConfig()
   config.mainAppHost = mainAppHostOf(config.host)
   await useI18nActions(config).checkRegion()
-  if (!localStorageSupport.can) return document.body.append(localStorageSupport.createNotice())
+  if (!localStorageSupport.can) {
+    const notice = localStorageSupport.createNotice()
+    // Many browsers let no page inside another one store anything, but the same page by itself.
+    if (window.self !== window.top)
+      notice.insertAdjacentHTML('beforeend', '<a href="" target="_blank">Open in a new window</a>')
+    return document.body.append(notice)
+  }
 
   if (config.buildInfo.iOS === 'iPhone') followVisualViewport()
   const router = createGuestRouter(async () => {
