@@ -72,9 +72,11 @@ export const publicTeamsMixin = rootMixin<PublicTeamsStore, GuestRoot>()({
   created() {
     // At once: the start of the page waits for the answer.
     this.$watch('$route.path', () => this.refreshCurrentTeam(), { flush: 'sync' })
-    window.addEventListener('online', () => {
+    const askAgain = () => {
       if (this.currentTeamPublic?.isUnreachable) this.refreshCurrentTeam()
-    })
+    }
+    window.addEventListener('online', askAgain)
+    this.when(this, 'connected', askAgain)
   },
 
   methods: {
