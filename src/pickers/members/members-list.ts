@@ -9,6 +9,7 @@ import { searchable } from '@/core/text'
 import { presenceOf } from '@/shared/composables/presence'
 import type { Member } from './member'
 import { isPending } from './member'
+import { readInPieces } from './read-in-pieces'
 
 export type LevelFilter = 'ADMIN' | 'MEMBER' | 'PENDING' | null
 export type MemberSort = 'ALPHABETICAL' | 'STATUS'
@@ -33,6 +34,8 @@ interface Named<M> {
   /** The name as it is searched. */
   text: string
 }
+
+const byName = (a: { name: string }, b: { name: string }) => compare(a.name, b.name)
 
 /** How long the list waits for names before it shows without them. */
 const patience = 3000
@@ -72,47 +75,57 @@ export function useMembersList<M extends Member>(members: () => M[]) {
     { immediate: true },
   )
 
-  /** By name. The order of before is nearly right already, which makes sorting again cheap. */
-  const named = computed<Named<M>[]>((before) => {
-    // While the records come in, the list would be sorted anew for every few hundred of them.
-    if (isLoading.value) return before ?? []
-    const store = known()
-    const earlier = new Map(before?.map((entry, place) => [entry.member.user_uid, { ...entry, place }]))
-    const placeOf = ({ user_uid }: M) => earlier.get(user_uid)?.place ?? earlier.size
-    // Members are replaced, never changed: reading them untracked is much quicker.
-    return members()
-      .map((member) => toRaw(member))
-      .sort((a, b) => placeOf(a) - placeOf(b))
-      .map((member) => {
-        const { first_name = '', last_name = '' } = store.get(member.user_uid) ?? {}
-        const name = `${first_name} ${last_name}`
-        const known = earlier.get(member.user_uid)
-        return { member, name, text: known?.name === name ? known.text : searchable(name) }
-      })
-      .sort((a, b) => compare(a.name, b.name))
+  const nameOf = (member: M): Named<M> => {
+    const { first_name = '', last_name = '' } = known().get(member.user_uid) ?? {}
+    const name = `${first_name} ${last_name}`
+    return { member: toRaw(member), name, text: searchable(name) }
+  }
+  /** While the records come in, the list would be sorted anew for every few hundred of them. */
+  const named = readInPieces(
+    () => (isLoading.value ? undefined : members()),
+    (piece) => piece.map(nameOf).sort(byName),
+  )
+  /** Each piece is in order already, so that this costs little. */
+  const sorted = computed(() => [...named.value].sort(byName))
+
+  const weights = readInPieces(
+    () => (sortByOption.value === 'STATUS' ? members() : []),
+    (piece) => piece.map(({ user_uid }) => [user_uid, onlineWeight(root, known().get(user_uid))] as const),
+  )
+
+  /** Of every level. */
+  const found = computed(() => {
+    const isFound = wordSearch(filtersConfig.value.searchText)
+    return sorted.value.filter(({ text }) => isFound(text)).map(({ member }) => member)
   })
 
   const shown = computed(() => {
-    const isFound = wordSearch(filtersConfig.value.searchText)
     const level = filterLevel.value
-    const found = named.value
-      .filter(({ text, member }) => {
-        if (!isFound(text)) return false
-        return !level || (level === 'PENDING' ? isPending(member) : member.level === level)
-      })
-      .map(({ member }) => member)
+    const ofLevel = found.value.filter(
+      (member) => !level || (level === 'PENDING' ? isPending(member) : member.level === level),
+    )
     if (sortByOption.value === 'STATUS') {
-      const weights = new Map(
-        found.map((member) => [member, onlineWeight(root, known().get(member.user_uid))]),
-      )
-      return found.sort((a, b) => weights.get(b)! - weights.get(a)!)
+      const weightOf = new Map(weights.value)
+      return ofLevel.sort((a, b) => (weightOf.get(b.user_uid) ?? 0) - (weightOf.get(a.user_uid) ?? 0))
     }
     const isWaiting = ({ level: own }: M) => own === 'PENDING_REQUEST'
-    return [...found.filter(isWaiting), ...found.filter((member) => !isWaiting(member))]
+    return [...ofLevel.filter(isWaiting), ...ofLevel.filter((member) => !isWaiting(member))]
   })
 
   const rows = computed(() => shown.value.slice(page.value * itemsPer, (page.value + 1) * itemsPer))
   const isFiltered = computed(() => !!filtersConfig.value.searchText || !!filterLevel.value)
 
-  return { filtersConfig, filterLevel, sortByOption, page, shown, rows, isFiltered, isLoading }
+  const isComing = computed(() => isLoading.value || named.value.length < members().length)
+
+  return {
+    filtersConfig,
+    filterLevel,
+    sortByOption,
+    page,
+    found,
+    shown,
+    rows,
+    isFiltered,
+    isLoading: isComing,
+  }
 }
