@@ -133,6 +133,58 @@ test('a newcomer registers, confirms the address, joins an organisation and writ
   await expect(page).toHaveURL(/messages\/.{36}$/)
 })
 
+async function register(page: Page, email?: string) {
+  await page.getByText('I am a').click()
+  if (email) await field(page, 'Work Email').fill(email)
+  await field(page, 'Password').fill('long enough')
+  await page.getByText('I agree').click()
+  await submit(page)
+}
+
+test('an organisation’s own link leads into that organisation, also after another address was given', async ({
+  page,
+  sandbox,
+}) => {
+  const org = [...sandbox.world.orgs.values()].find(({ record }) => record.org_name === 'Harbourside')!
+  await page.goto(
+    `/organisations/${org.org_uid}/register#first_name=Nora;last_name=Lind;email=olivia@zozi.example`,
+  )
+  await register(page)
+  await expect(page.getByText('uses Single Sign On')).toBeVisible()
+
+  await page.reload()
+  await register(page, 'nora@elsewhere.example')
+  await wizard(page).getByRole('button', { name: 'Edit Email' }).click()
+  await page.getByRole('textbox', { name: 'Send to new email address' }).fill('nora.lind@elsewhere.example')
+  await submit(page)
+  await expect(wizard(page)).toContainText('login with nora@elsewhere.example until then')
+  const mail = await page.context().newPage()
+  await mail.goto(`/confirm-change-email/${mailed(sandbox, 'change')}`)
+  await expect(mail.getByText('Your email address has been changed.')).toBeVisible()
+
+  await wizard(page).getByRole('button', { name: 'Administrative Staff' }).click()
+  await submit(page)
+  await expect(wizard(page).getByRole('list', { name: 'Organisations' }).getByRole('listitem')).toHaveCount(1)
+  await page.getByTestId('action:join').click()
+  await expect(wizard(page)).toHaveCount(0)
+  await expect(page).toHaveURL(new RegExp(`/orgs/${org.org_uid}`))
+  await expect(page.getByRole('button', { name: 'Cancel Join' })).toBeVisible()
+})
+
+test('a guest becomes a member with the address that is known, and stays the same person', async ({
+  page,
+  sandbox,
+}) => {
+  const uid = personUid('ruth')
+  await sandbox.faults.act({ as: uid, requests: [['guest-upgrade-link']] })
+  await page.goto(`/register/${mailed(sandbox, 'upgrade')}`)
+  await expect(page.getByRole('heading', { name: 'Hello Ruth' })).toBeVisible()
+  await expect(field(page, 'Work Email')).toHaveAttribute('readonly')
+  await register(page)
+  await expect(wizard(page)).toContainText('Please complete your registration')
+  expect(await (await rootOf(page)).evaluate(({ userObj }) => userObj.user_uid)).toBe(uid)
+})
+
 test('an organisation that refuses says so, and whoever works elsewhere can close the set-up', async ({
   openAs,
   sandbox,
