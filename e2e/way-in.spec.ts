@@ -196,8 +196,11 @@ test('an organisation that refuses says so, and whoever works elsewhere can clos
   sandbox.faults.rule({ name: 'update-profile', error: 'Not today.', times: 1 })
   await submit(page)
   await expect(page.getByText('Not today.')).toBeVisible()
+  // The news of the account arrive, the answer does not.
+  sandbox.faults.rule({ name: 'update-profile', lose: 'reply', times: 1 })
   await submit(page)
   await expect(wizard(page)).toHaveCount(0)
+  await expect(page.getByRole('status', { name: 'Loading', exact: true })).toHaveCount(0)
   expect(sandbox.world.accounts.get(personUid('zainab'))?.own.license_number).toBe('MED000177')
 
   const root = await rootOf(page)

@@ -153,6 +153,14 @@ describe('signing in', () => {
     if (events[0] === 'login-oidc-failure') expect(answer?.error).toBe('SSO Login failed.')
   })
 
+  it.each(['loginUserSSO', 'loginUserOIDC'] as const)('a lost answer to %s is told', async (call) => {
+    vi.spyOn(console, 'error').mockReturnValue()
+    const { root, happened } = page()
+    expect(await root[call]({ ...sso })).toBeUndefined()
+    expect(happened).toHaveLength(1)
+    expect(root.serverStatusCheck).toHaveBeenCalled()
+  })
+
   it('to a deactivated account waits for its reactivation', async () => {
     const { root, happened, sentData } = page(accept({ ...tom, deactivated: true }))
     await root.loginUser({})

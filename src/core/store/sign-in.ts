@@ -108,7 +108,7 @@ const storedFile = async (root: Root, path: string): Promise<Blob> => {
 /** A failed sign-in may mean that the server is in maintenance. */
 const signInFailed = (root: Root, failure: unknown): undefined => {
   void root.serverStatusCheck()
-  console.warn('Signing in failed:', (failure as Error).message)
+  console.warn('Signing in failed:', failure instanceof Error ? failure.message : failure)
 }
 
 export const signIn = rootMixin<AccessStore>()({
@@ -144,7 +144,8 @@ export const signIn = rootMixin<AccessStore>()({
     async loginUserOIDC(form) {
       try {
         await this._preLoginUser(form)
-        const { status, data } = await postByAppType<SignInReply>(this, '/api/sso/oidc/login', form)
+        const { status, data, error } = await postByAppType<SignInReply>(this, '/api/sso/oidc/login', form)
+        if (error) return signInFailed(this, lostReply().error)
         if (status === 200) {
           await this._postLoginUser({}, data)
           return data
@@ -159,15 +160,16 @@ export const signIn = rootMixin<AccessStore>()({
     async loginUserSSO(form) {
       try {
         await this._preLoginUser(form)
-        const { status, data } = await postByAppType<SignInReply & { data?: { username?: string } }>(
+        const { status, data, error } = await postByAppType<SignInReply & { data?: { username?: string } }>(
           this,
           '/api/sso/login',
           form,
         )
+        if (error) return signInFailed(this, lostReply().error)
         if (status === 404 && data.error_code === 'NO_ACCOUNT_CONNECTION')
           this.trigger('login-success-sso', { ...form, username: data.data?.username })
         else await this._postLoginUser({}, data)
-        return data
+        return data.data || data.error ? data : { ...data, error: data.errorMsg || sorry }
       } catch (failure) {
         return signInFailed(this, failure)
       }
