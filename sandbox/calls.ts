@@ -3,7 +3,7 @@ import type { CallRequests } from '../src/core/protocol/calls'
 import type { CallObj } from '../src/core/records/calls'
 import type { ChatMessage, TeamMessage } from '../src/core/records/messages'
 import { threadPeople } from './files'
-import { postMessage, postTeamMessage } from './message-records'
+import { notify, postMessage, postTeamMessage } from './message-records'
 import type { Handlers, World } from './world'
 
 export interface CallsWorld {
@@ -87,9 +87,9 @@ export const callsHandlers = (world: World): Handlers<CallRequests> => {
       })
       world.calls.set(callUid, { call, message })
       world.push(people, 'rtc-sync-call', call)
-      world.push(
+      notify(
+        world,
         people.filter((user_uid) => user_uid !== me.uid),
-        'direct-notify',
         {
           title: world.people.get(me.uid)?.fullName ?? '',
           body: 'has started a call',

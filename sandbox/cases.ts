@@ -17,7 +17,7 @@ import {
   pushCases,
 } from './case-records'
 import { openCaseGroup, pushGroup } from './group-records'
-import { postMessage } from './message-records'
+import { notify, postMessage } from './message-records'
 import { isColleague } from './org-records'
 import { watchReaders } from './patient-records'
 import { isTeamMember, labelsOf, teamMembers } from './team-records'
@@ -147,7 +147,7 @@ export const casesHandlers = (world: World): Handlers<CaseRequests> => {
       const added = { ...actionable, active: true, date_modified: dateFor(one) }
       one.actionables = [...one.actionables, added]
       pushCases(world, one.group_uid)
-      world.push([added.user_uid], 'direct-notify', {
+      notify(world, [added.user_uid], {
         title: one.subject,
         body: added.label === 'ASK_IDENTIFIERS' ? 'You are asked for details' : 'You were mentioned',
         data: {

@@ -1,5 +1,5 @@
 import type { ChunkQuery } from '../src/core/protocol/messages'
-import type { Unreads } from '../src/core/protocol/unreads'
+import type { NotificationPayload, Unreads } from '../src/core/protocol/unreads'
 import type {
   AttachedMedia,
   ChatMessage,
@@ -129,6 +129,16 @@ function caseOf(world: World, cases: SandboxCase[], uid: string) {
   return { team_uid, case_id, isTeamCase, ...(isTeamCase && { individual_uid }) }
 }
 
+/** Tells people of something in a conversation. Guests hear of their cases in an app of their own. */
+export function notify(world: World, people: string[], { data, ...payload }: NotificationPayload): void {
+  const [one] = casesOf(world, data.group_uid ?? '')
+  for (const uid of people) {
+    const forGuest = one &&
+      world.people.get(uid)?.is_guest && { is_guest_link: true, original_team_uid: one.team_uid }
+    world.push([uid], 'direct-notify', { ...payload, data: { ...data, ...forGuest } })
+  }
+}
+
 /** Somebody writes into a conversation now. The others are notified of what was said, or of `notice`. */
 export function postMessage(
   world: World,
@@ -153,7 +163,7 @@ export function postMessage(
     if (uid === user_uid || notice === undefined) continue
     const inCase = caseOf(world, cases, uid)
     const data = { type: 'chat-message', group_uid, user_uid, msg_id: message.msg_id, ...inCase }
-    world.push([uid], 'direct-notify', { title, body: notice, data })
+    notify(world, [uid], { title, body: notice, data })
   }
   return message
 }
