@@ -134,6 +134,7 @@ test('codes: wrong, expired, sent again, and too many', async ({ page, sandbox }
   const resend = page.getByTestId('action:resend')
   await page.route('**/api/register-guest', (route) => route.abort(), { times: 1 })
   await resend.click()
+  await expect(page.getByText('The connection was lost, please try again.')).toBeVisible()
   await expect(resend).toBeEnabled()
   await resend.click()
   await expect(resend).toHaveCount(0)
@@ -215,6 +216,17 @@ test('chats with two teams do not mix, and the next guest sees nothing of the la
   await expect(page.getByText('Ruth')).toHaveCount(0)
   await page.getByTestId('action:toggle-menu').click()
   await expect(menu).toContainText('No open items')
+})
+
+test('a guest hears when the team calls, and answers', async ({ page, openAs, sandbox }) => {
+  await page.goto(`${chat(respiratory, 'new')}#${loginKeyOf(personUid('ruth'))}`)
+  await expect(page.getByTestId('open-chats')).toBeVisible()
+  const one = caseAbout(sandbox.world, 'Marion Tate: breathless for two weeks')
+  const amelia = await openAs('amelia', `/teams/${respiratory}/case/${one.case_id}`)
+  await amelia.getByTestId('action:call').click()
+  await page.getByLabel('Answer call').click()
+  for (const person of [page, amelia])
+    await expect(person.getByTestId('call-mini-view')).toContainText('2 participants')
 })
 
 test('a team in the United States is reached through the server there', async ({ page, americanSandbox }) => {

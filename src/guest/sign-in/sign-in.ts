@@ -4,6 +4,7 @@ import { askServer } from '@/core/http'
 import type { Envelope } from '@/core/protocol'
 import type { GuestSignIn } from '@/core/protocol/guests'
 import type { PhoneValue } from '@/core/records/identifiers'
+import { lostReply } from '@/core/socket/messages'
 import { signInMeta } from '@/shared/sign-in-meta'
 import type { TimedPermission } from '@/threads/TimedDisplay.vue'
 import type { GuestRoot } from '../root'
@@ -149,7 +150,8 @@ export function useGuestSignIn(root: GuestRoot) {
       resendPermission.end()
       isExpired.value = true
     }
-    root.$toaster.response(failure)
+    // What browsers say about a lost line helps nobody.
+    root.$toaster.response(failure instanceof TypeError ? lostReply() : failure)
   }
 
   /** One request at a time; what is refused is shown. */
