@@ -5,8 +5,8 @@ import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
 import { useLatestRequest } from '@/shared/composables/latest-request'
 
-/** So many posts are compared with the server's after a lost connection, since pushes were missed. */
-const readAgain = 50
+/** Pushes are missed while the connection is lost: so many of the posts are then compared with the server's. */
+const readAgain = (known: number) => (known ? Math.min(Math.max(known, 5), 50) : undefined)
 
 const isShown = ({ state }: PostObj) => state !== 'REMOVED'
 
@@ -59,7 +59,7 @@ export function useOrgFeed(org: KnownOrg) {
   }
 
   function connect() {
-    void load(null, posts.value.length ? readAgain : undefined)
+    void load(null, readAgain(posts.value.length))
     if (focusId.value && !focusPost.value) void focusOn(focusId.value)
   }
   if (root.wsConnected && !posts.value.length) void load(null)
