@@ -44,10 +44,14 @@ test('an organisation keeps its other features when one is switched, and is appr
   sandbox,
 }) => {
   const { record } = sandbox.world.orgs.get(uidOf('org:harbourside'))!
-  const before = [...record.org_features!]
   const page = await openAs('petra', '/zozi-admin/manage-orgs')
   await search(page, 'side')
-  await page.getByTestId('org-item|Harbourside').getByTestId('action:features').click()
+  const harbourside = page.getByTestId('org-item|Harbourside')
+  await expect(harbourside).toBeVisible()
+  // Meanwhile somebody else changes them too.
+  record.org_features = record.org_features!.filter((feature) => feature !== 'TEAM_POWERLIST')
+  const before = [...record.org_features]
+  await harbourside.getByTestId('action:features').click()
   await page.getByTestId('edit-features').getByText('Preview Focus Mode').click()
   await page.getByTestId('edit-features').getByTestId('action:submit').click()
   await expect(page.getByTestId('edit-features')).toHaveCount(0)
@@ -59,6 +63,13 @@ test('an organisation keeps its other features when one is switched, and is appr
   await hillside.getByTestId('action:toggle-approve').click()
   await answer(page, 'Yes')
   await expect(hillside).toContainText('UNAPPROVED')
+
+  // A colleague was faster: the press must not take back what is approved already.
+  const known = sandbox.world.orgs.get(uidOf('org:hillside'))!.record
+  known.approved = true
+  await hillside.getByTestId('action:toggle-approve').click()
+  await expect(hillside).not.toContainText('UNAPPROVED')
+  expect(known.approved).toBe(true)
 })
 
 /** As a spreadsheet reads a file: its rows, each with its cells. */

@@ -21,10 +21,15 @@ export function useStaffSearch<Row>(find: (searchText: string) => Promise<Envelo
 
   async function search(delay = 0) {
     const reply = await run(() => find(text.value), delay)
-    if (!reply) return
+    if (!reply) return false
     hasFailed.value = !root.succeeded(reply)
     rows.value = reply.data ?? []
+    return !hasFailed.value
   }
+  /** A row as the server has it now: what is shown may be hours old, and somebody else may have changed it. */
+  const renewed = async (isIt: (row: Row) => boolean) =>
+    (await search()) ? rows.value.find(isIt) : undefined
+
   watch(text, () => {
     if (isLongEnough.value) return void search(typingPause)
     cancel()
@@ -49,6 +54,7 @@ export function useStaffSearch<Row>(find: (searchText: string) => Promise<Envelo
     isSearching,
     hasFailed,
     search,
+    renewed,
     sending,
     change,
   })

@@ -101,7 +101,7 @@ function drawAll(): void {
   Object.assign(canvas, { width: width * sharpness, height: height * sharpness })
   pen.scale(sharpness, sharpness)
   tools.hidden = !positions
-  if (positions) places = placesOf(positions, view)
+  places = positions ? placesOf(positions, view) : new Float32Array()
   draw({ left: 0, top: 0, right: width, bottom: height })
 }
 

@@ -1,0 +1,37 @@
+import { expect, test, vi } from 'vitest'
+import type { Envelope } from '@/core/protocol'
+import { mount } from '@/shared/test-mount'
+import type { StaffSearch } from './staff-search'
+import { useStaffSearch } from './staff-search'
+
+interface Row {
+  uid: string
+  approved: boolean
+}
+
+test('staff act on what the server has, not on what an old search shows', async () => {
+  vi.useFakeTimers()
+  const server: { rows: Row[]; error?: string } = { rows: [{ uid: 'hillside', approved: false }] }
+  const find = async (): Promise<Envelope<Row[]>> =>
+    server.error ? { error: server.error } : { data: structuredClone(server.rows) }
+  let search!: StaffSearch<Row>
+  const setup = () => ((search = useStaffSearch(find)), () => null)
+  mount({ setup }, {}, { succeeded: ({ error }: Envelope) => !error })
+  search.write({ searchText: 'hill' })
+  await vi.runAllTimersAsync()
+  expect(search.rows).toEqual(server.rows)
+
+  server.rows[0]!.approved = true
+  expect(await search.renewed(({ uid }) => uid === 'hillside')).toEqual(server.rows[0])
+
+  // The answer is lost, yet it was done.
+  await search.change(async () => {
+    server.rows[0]!.approved = false
+    return { error: 'lost' }
+  })
+  await vi.runAllTimersAsync()
+  expect(search.rows).toEqual(server.rows)
+
+  server.error = 'Not now'
+  expect(await search.renewed(() => true)).toBeUndefined()
+})
