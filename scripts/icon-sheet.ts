@@ -30,7 +30,9 @@ export const iconSheet: CssPlugin = {
     const width = icons.length * (size + gap) - gap
     const sheet = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${size}">${icons.map(drawing).join('')}</svg>`
     const name = `--icons-${createHash('sha1').update(sheet).digest('hex').slice(0, 6)}`
-    let isDeclared = false
+    // What a component declares reaches its own elements only: there each icon names the sheet itself.
+    const isComponent = /\.vue(\?|$)/.test(root.source?.input.file ?? '')
+    let sheetRule: typeof root.first
 
     root.walkDecls('--icon', (icon) => {
       const index = icons.indexOf(libraryPath(icon.value) ?? '')
@@ -41,10 +43,15 @@ export const iconSheet: CssPlugin = {
       const position = (index * (size + gap) * 100) / (width - size)
       icon.value = `var(${name}) ${position.toFixed(4)}% 0 / ${(width * 100) / size}% 100% no-repeat`
       const rule = icon.parent
-      if (isDeclared || rule?.type !== 'rule') return
+      if (rule?.type !== 'rule') return
+      if (sheetRule?.type === 'rule') {
+        if (isComponent) sheetRule.selector += `,${rule.selector}`
+        return
+      }
       const address = `url("data:image/svg+xml,${encodeURIComponent(sheet).replaceAll("'", '%27')}")`
-      rule.before(rule.clone({ selector: ':root', nodes: [icon.clone({ prop: name, value: address })] }))
-      isDeclared = true
+      const selector = isComponent ? rule.selector : ':root'
+      sheetRule = rule.clone({ selector, nodes: [icon.clone({ prop: name, value: address })] })
+      rule.before(sheetRule)
     })
   },
 }
