@@ -114,8 +114,10 @@ test('a media server hands on what each sends once, and may restart', async ({ o
     await tom.getByLabel('Answer call').click()
     await enlarge(amelia)
     await enlarge(tom)
-    await expect.poll(() => moves(amelia, 'Tom Aldridge')).toBe(true)
-    await expect.poll(() => moves(tom, 'Amelia Forde')).toBe(true)
+    // A small machine that also runs the server needs a while for two cameras.
+    const patiently = { timeout: 60_000 }
+    await expect.poll(() => moves(amelia, 'Tom Aldridge'), patiently).toBe(true)
+    await expect.poll(() => moves(tom, 'Amelia Forde'), patiently).toBe(true)
 
     const picture = tile(amelia, 'Tom Aldridge').locator('video')
     await picture.evaluate((video) => (video.dataset.since = 'before'))
@@ -127,8 +129,8 @@ test('a media server hands on what each sends once, and may restart', async ({ o
     server.kill()
     await new Promise((resolve) => server.on('exit', resolve))
     server = startMediaServer(port)
-    await expect(picture.and(amelia.locator('[data-since]'))).toHaveCount(0, { timeout: 30_000 })
-    await expect.poll(() => moves(amelia, 'Tom Aldridge'), { timeout: 20_000 }).toBe(true)
+    await expect(picture.and(amelia.locator('[data-since]'))).toHaveCount(0, patiently)
+    await expect.poll(() => moves(amelia, 'Tom Aldridge'), patiently).toBe(true)
 
     await tom.getByTestId('action:leave-call').click()
     await expect(tile(amelia, 'Tom Aldridge')).toHaveCount(0)

@@ -39,7 +39,9 @@ export class DirectRoom extends VideoRoom {
         else void this.linkTo(peer).call().catch(this.events.error)
       }
     } else if (message.type === 'joined') {
-      if (this.arrive(message.peer)) this.linkTo(message.peer)
+      const { peer } = message
+      // They call now: what this page has begun meanwhile did not reach them.
+      if (this.arrive(peer) || this.links.get(peer.user_id)!.isCalling) this.linkTo(peer)
     } else if (message.type === 'left') {
       this.depart(message.from)
     } else {
@@ -53,6 +55,8 @@ export class DirectRoom extends VideoRoom {
 
   private takeSignal(link: PeerLink, signal: PeerSignal) {
     const isNew = 'description' in signal && signal.isNew && link.isUsed
+    // Both have begun, and theirs is the older beginning: they will answer this page's.
+    if (isNew && link.isCalling) return
     // The tracks come with the first description.
     void (isNew ? this.linkTo(link.peer) : link).receive(signal).then(this.events.changed, this.events.error)
   }

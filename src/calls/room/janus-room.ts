@@ -4,6 +4,9 @@ import type { PeerLink } from './peer-link'
 import { RoomLine } from './room-line'
 import { VideoRoom } from './video-room'
 
+/** Milliseconds after a broken line in which the room may be missing: a server that restarts gets its rooms again. */
+const roomReturnsWithin = 30_000
+
 /** "janus+wss://media.hospital.example/?room=1234" */
 export const janusScheme = 'janus+'
 
@@ -47,6 +50,8 @@ export class JanusRoom extends VideoRoom {
   private session?: number
   private sender?: { handle: number; link: PeerLink }
   private privateId?: number
+  /** When the line broke, until this page is in the room again. */
+  private lostAt?: number
   /** The `user_id` by the number under which somebody sends. */
   private readonly feeds = new Map<number, string>()
 
@@ -55,8 +60,17 @@ export class JanusRoom extends VideoRoom {
       { url: this.address.url.slice(janusScheme.length), protocol: 'janus-protocol' },
       () => ({ janus: 'keepalive', session_id: this.session, transaction: uuid() }),
       {
-        opened: () => void this.enter().catch((failure: Error) => this.events.ended(failure.message)),
+        opened: () =>
+          void this.enter().then(
+            () => (this.lostAt = undefined),
+            (failure: Error) => {
+              const isBack = this.lostAt && Date.now() - this.lostAt < roomReturnsWithin
+              if (isBack) line.reopen()
+              else this.events.ended(failure.message)
+            },
+          ),
         received: (message) => this.receive(message),
+        lost: () => void (this.lostAt ??= Date.now()),
         refused: () => this.events.ended('The call is closed.'),
       },
     )
@@ -113,7 +127,10 @@ export class JanusRoom extends VideoRoom {
   private async enter() {
     this.answers.clear()
     const isStillKnown = this.session && (await this.ask({ janus: 'claim' }).catch(() => undefined))
-    if (isStillKnown && this.sender) return this.catchUp(this.sender.handle)
+    if (isStillKnown && this.sender) return this.catchUp(this.sender)
+    // Another line may break before there is a new one.
+    this.sender?.link.close()
+    this.sender = undefined
     this.session = undefined
     this.session = (await this.ask({ janus: 'create' })).data!.id
     const handle = await this.attach()
@@ -133,8 +150,9 @@ export class JanusRoom extends VideoRoom {
     await this.send(handle)
   }
 
-  /** The connections go on; what the others and this page did meanwhile was not heard. */
-  private async catchUp(handle: number) {
+  /** Most connections go on; what the others and this page did meanwhile was not heard. */
+  private async catchUp({ handle, link }: { handle: number; link: PeerLink }) {
+    if (link.state !== 'connected') await link.restart()
     await this.tell(handle, { request: 'configure', display: this.display() })
     const { plugindata } = await this.tell(handle, { request: 'listparticipants', room: this.room })
     const present = (plugindata!.data.participants ?? []).filter(
@@ -142,14 +160,17 @@ export class JanusRoom extends VideoRoom {
     )
     for (const feed of this.feeds.keys())
       if (!present.some(({ id }) => id === feed)) this.hear({ leaving: feed })
-    for (const entry of present) this.hear(this.feeds.has(entry.id) ? entry : { publishers: [entry] })
+    for (const entry of present) {
+      const isConnected = this.links.get(this.feeds.get(entry.id) ?? '')?.state === 'connected'
+      this.hear(isConnected ? entry : { publishers: [entry] })
+    }
   }
 
   private async send(handle: number) {
-    this.sender?.link.close()
     const link = this.makeLink(this.ownEntry(), {
       ownTracks: this.media.tracks,
-      send: this.signals(handle, { request: 'configure' }, ({ jsep }) => {
+      // What was switched meanwhile comes along.
+      send: this.signals(handle, { request: 'configure', display: this.display() }, ({ jsep }) => {
         if (jsep) void link.receive({ description: jsep }).catch(this.events.error)
       }),
     })
@@ -180,16 +201,14 @@ export class JanusRoom extends VideoRoom {
 
   private async subscribe(feed: number, peer: RoomPeer) {
     const handle = await this.attach()
+    const detach = () =>
+      this.line.send({ janus: 'detach', session_id: this.session, handle_id: handle, transaction: uuid() })
+    // They have gone, or come back under another number.
+    if (!this.feeds.has(feed)) return detach()
     const link = this.makeLink(peer, {
       ownTracks: {},
       send: this.signals(handle, { request: 'start' }),
-      closed: () =>
-        this.line.send({
-          janus: 'detach',
-          session_id: this.session,
-          handle_id: handle,
-          transaction: uuid(),
-        }),
+      closed: detach,
       failed: () => void this.subscribe(feed, link.peer).catch(this.events.error),
     })
     this.keepLink(link)

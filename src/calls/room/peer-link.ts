@@ -42,9 +42,8 @@ export class PeerLink {
       if (connectionState === 'connected') this.unconnectedSince = undefined
       else this.unconnectedSince ??= Date.now()
       if (connectionState !== 'failed') return
-      if (!this.isCaller) return environment.failed?.()
-      this.connection.restartIce()
-      void this.describe()
+      if (this.isCaller) void this.restart()
+      else environment.failed?.()
     }
   }
 
@@ -58,11 +57,22 @@ export class PeerLink {
     return this.isCaller || !!this.connection.remoteDescription
   }
 
+  /** The other side has not answered yet. */
+  get isCalling(): boolean {
+    return this.isCaller && !this.connection.remoteDescription
+  }
+
   async call(): Promise<void> {
     this.isCaller = true
     for (const line of lines) this.connection.addTransceiver(line === 'audio' ? 'audio' : 'video')
     await this.openLines()
     await this.describe(true)
+  }
+
+  /** Looks for another way; what was agreed on stays. */
+  async restart(): Promise<void> {
+    this.connection.restartIce()
+    await this.describe()
   }
 
   async receive(signal: PeerSignal): Promise<void> {

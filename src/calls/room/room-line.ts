@@ -34,6 +34,11 @@ export class RoomLine<ToServer, FromServer> {
     if (this.socket.readyState === WebSocket.OPEN) this.socket.send(JSON.stringify(message))
   }
 
+  /** For another try with the server. */
+  reopen(): void {
+    this.lose()
+  }
+
   close(): void {
     this.drop()
     clearTimeout(this.retry)
