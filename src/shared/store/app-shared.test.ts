@@ -1,8 +1,8 @@
 import { createMemoryHistory, createRouter } from 'vue-router'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { testRoot } from '@/core/store/test-root'
 import { windowState } from '@/core/store/window'
-import { appSharedMixin } from './app-shared'
+import { appSharedMixin, createSharedMixin } from './app-shared'
 import { modals } from './modals'
 
 const uid = '5b3c0f4e-0000-4000-8000-000000000001'
@@ -37,4 +37,18 @@ test.each([
   await new Promise((resolve) => setTimeout(resolve))
   const stays = click.defaultPrevented
   expect([stays ? root.$route.path : undefined, root.globalModals.profilePreviewUID]).toEqual([path, profile])
+})
+
+test('presses go nowhere while one screen takes the place of another, but the first screen takes them', async () => {
+  const clickGap = vi.fn()
+  const pages = createRouter({ history: createMemoryHistory(), routes: router.options.routes })
+  testRoot({
+    slices: [createSharedMixin(async () => ({ startTools() {} }))],
+    members: { clickGap, isMobile: false },
+    router: pages,
+  })
+  await pages.push('/messages/7')
+  expect(clickGap).not.toHaveBeenCalled()
+  await pages.push('/messages/8')
+  await vi.waitFor(() => expect(clickGap).toHaveBeenCalledOnce())
 })

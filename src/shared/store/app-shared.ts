@@ -1,3 +1,4 @@
+import type { RouteLocationNormalized } from 'vue-router'
 import type { Root } from '@/core/root'
 import { rootMixin } from '@/core/root-mixin'
 import { Prompt } from '../prompt'
@@ -61,8 +62,9 @@ function markDocument({ config, isMobile }: Root) {
 export const createSharedMixin = (loadTools: () => Promise<{ startTools(root: Root): unknown }>) =>
   rootMixin<object>()({
     watch: {
-      '$route.fullPath'(this: Root) {
-        this.clickGap()
+      $route(this: Root, to: RouteLocationNormalized, from: RouteLocationNormalized) {
+        // The first screen has taken the place of nothing: its first press counts.
+        if (from.matched.length && to.fullPath !== from.fullPath) this.clickGap()
       },
     },
 
