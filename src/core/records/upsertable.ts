@@ -51,6 +51,10 @@ export function Upsertable<T extends object, K extends keyof T>(
   defaults: Omit<T, K> & Partial<Pick<T, K>>,
   normalise: (item: Partial<T>, stored?: T) => Partial<T> = (item) => item,
 ) {
+  const nested = (Object.entries(defaults) as [keyof T, unknown][]).flatMap(([field, value]) =>
+    value && typeof value === 'object' ? field : [],
+  )
+
   return (list: T[]): RecordStore<T, K> => {
     if (!Array.isArray(list)) throw new Error('Upsertable requires and array to be passed')
 
@@ -83,7 +87,9 @@ export function Upsertable<T extends object, K extends keyof T>(
     }
 
     const create = (item: Partial<T>): T => {
-      const record = Object.assign(clone(defaults), item) as T
+      const record = { ...defaults, ...item } as T
+      // Records that come in by the thousand bring most of their lists along.
+      for (const field of nested) if (!(field in item)) record[field] = clone(record[field])
       mapObj.set(String(record[keyField]), record)
       indexProps(record)
       return record
