@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import type { Page } from '@playwright/test'
 import { uidOf } from '../sandbox/uid'
-import { expect, test } from './fixtures'
+import { expect, rootOf, test } from './fixtures'
 
 const team_uid = uidOf('team:respiratory')
 const settings = `/teams/${team_uid}/settings`
@@ -70,6 +70,25 @@ test('a refused save keeps everything, and leaving asks', async ({ openAs, sandb
   await page.getByRole('button', { name: 'Yes' }).click()
   await expect(page).toHaveURL(/\/people$/)
   expect(sandbox.world.teams.get(team_uid)?.name).toBe('Chest')
+})
+
+test('whoever does not run the team never sees its settings, however late it is known', async ({
+  openAs,
+  sandbox,
+}) => {
+  const page = await openAs('mei')
+  const root = await rootOf(page)
+  const forms = await page.evaluateHandle(() => {
+    const seen: Element[] = []
+    const look = () => seen.push(...document.querySelectorAll('[data-qe-new="team-form"]'))
+    new MutationObserver(look).observe(document.body, { childList: true, subtree: true })
+    return seen
+  })
+  sandbox.faults.rule({ name: 'get-team-objs', delay: 1000 })
+  const icu = `/teams/${uidOf('team:icu-outreach')}`
+  await root.evaluate(({ $router }, path) => $router.push(path), `${icu}/settings`)
+  await expect(page).toHaveURL(`${icu}/people`)
+  expect(await forms.evaluate((seen) => seen.length)).toBe(0)
 })
 
 test('a report reads as a table, whatever guests call themselves', async ({ openAs, sandbox }) => {

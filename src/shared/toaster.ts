@@ -148,6 +148,8 @@ function open(
   key?: string,
 ): ToastHandle {
   const handle = draw(kind, text, { duration, ...options })
+  // Toasts that are gone would stay in memory for as long as nobody changes the screen.
+  openToasts = openToasts.filter((toast) => !toast.disposed())
   openToasts.push(Object.assign(handle, { keepAlive: !!options.keepAlive, key }))
   return handle
 }
