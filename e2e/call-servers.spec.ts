@@ -14,6 +14,9 @@ import { expect, test, thread } from './fixtures'
 const relay = onPath('turnserver')
 const mediaServer = onPath('janus')
 
+/** A small machine that also runs the server needs a while for two cameras. */
+const patiently = { timeout: 60_000 }
+
 async function freePort(): Promise<number> {
   const server = createServer()
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
@@ -42,11 +45,14 @@ async function shutIn(page: Page) {
 
 test('a call between two closed networks goes over the relay', async ({ openAs, sandbox }) => {
   test.skip(!relay, 'needs coturn')
+  test.slow()
   const port = await freePort()
   const login = { username: 'zozi', credential: 'for this call' }
   const options = `-n --no-cli --listening-ip 127.0.0.1 --relay-ip 127.0.0.1 --listening-port ${port}
     --allow-loopback-peers --lt-cred-mech --realm zozi.test --no-tls --no-dtls --log-file stdout --pidfile /dev/null`
-  const server = spawn(relay!, [...options.split(/\s+/), '--user', `${login.username}:${login.credential}`])
+  const startRelay = () =>
+    spawn(relay!, [...options.split(/\s+/), '--user', `${login.username}:${login.credential}`])
+  let server = startRelay()
   try {
     const amelia = await openAs('amelia', thread('tom'))
     const tom = await openAs('tom', thread('tom'))
@@ -68,7 +74,17 @@ test('a call between two closed networks goes over the relay', async ({ openAs, 
     await amelia.getByTestId('action:call').click()
     await tom.getByLabel('Answer call').click()
     await enlarge(amelia)
-    await expect.poll(() => moves(amelia, 'Tom Aldridge')).toBe(true)
+    await enlarge(tom)
+    await expect.poll(() => moves(amelia, 'Tom Aldridge'), patiently).toBe(true)
+
+    // Everything is away for a while, so that both call each other again, at the same moment.
+    const away = 10_000
+    sandbox.faults.outage({ ms: away })
+    server.kill('SIGKILL')
+    await amelia.waitForTimeout(away)
+    server = startRelay()
+    await expect.poll(() => moves(amelia, 'Tom Aldridge'), patiently).toBe(true)
+    await expect.poll(() => moves(tom, 'Amelia Forde'), patiently).toBe(true)
   } finally {
     server.kill()
   }
@@ -114,8 +130,6 @@ test('a media server hands on what each sends once, and may restart', async ({ o
     await tom.getByLabel('Answer call').click()
     await enlarge(amelia)
     await enlarge(tom)
-    // A small machine that also runs the server needs a while for two cameras.
-    const patiently = { timeout: 60_000 }
     await expect.poll(() => moves(amelia, 'Tom Aldridge'), patiently).toBe(true)
     await expect.poll(() => moves(tom, 'Amelia Forde'), patiently).toBe(true)
 

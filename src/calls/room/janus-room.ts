@@ -220,6 +220,8 @@ export class JanusRoom extends VideoRoom {
       private_id: this.privateId,
       streams: [{ feed }],
     })
+    // Another connection may have taken its place.
+    if (this.links.get(link.peer.user_id) !== link) return
     await link.receive({ description: jsep! })
     this.events.changed()
   }
