@@ -29,6 +29,7 @@ const tell = (message: FromChart) => window.parent.postMessage(message, location
 
 const colour = (name: string) => getComputedStyle(document.documentElement).getPropertyValue(`--${name}`)
 
+/** What is seen of the graph. */
 interface Part {
   left: number
   top: number
@@ -80,61 +81,45 @@ function drawNodes({ nodes }: GrowthGraph, { left, top, right, bottom }: Part): 
   }
 }
 
-/** Draws a part of the window anew. */
-function draw({ left, top, right, bottom }: Part): void {
-  if (!graph || !positions) return
-  const [x, y] = view.pan
-  const part = { left: left - x, top: top - y, right: right - x, bottom: bottom - y }
-  pen.save()
-  pen.translate(x, y)
-  pen.beginPath()
-  pen.rect(part.left, part.top, right - left, bottom - top)
-  pen.clip()
-  drawLinks(graph, part)
-  drawNodes(graph, part)
-  pen.restore()
-}
+/** Where the graph was when it was drawn. */
+let drawnAt: View['pan'] = [0, 0]
 
-function drawAll(): void {
-  const { width, height } = view
+function draw(): void {
+  const { width, height, pan } = view
+  const [x, y] = pan
   const sharpness = window.devicePixelRatio
   Object.assign(canvas, { width: width * sharpness, height: height * sharpness })
-  pen.scale(sharpness, sharpness)
+  canvas.style.translate = ''
+  drawnAt = pan
   tools.hidden = !positions
   places = positions ? placesOf(positions, view) : new Float32Array()
-  draw({ left: 0, top: 0, right: width, bottom: height })
-}
-
-/** Moves what was drawn, and draws only what comes into the window: that keeps up with every hand. */
-function moveFrom([fromX, fromY]: View['pan']): void {
-  const { width, height, pan } = view
-  const [x, y] = [pan[0] - fromX, pan[1] - fromY]
-  const sharpness = window.devicePixelRatio
-  pen.save()
-  pen.resetTransform()
-  pen.globalCompositeOperation = 'copy'
-  pen.drawImage(canvas, Math.round(x * sharpness), Math.round(y * sharpness))
-  pen.restore()
-  const whole = { left: 0, top: 0, right: width, bottom: height }
-  if (x) draw(x > 0 ? { ...whole, right: x } : { ...whole, left: width + x })
-  if (y) draw(y > 0 ? { ...whole, bottom: y } : { ...whole, top: height + y })
+  if (!graph || !positions) return
+  pen.scale(sharpness, sharpness)
+  pen.translate(x, y)
+  const seen = { left: -x, top: -y, right: width - x, bottom: height - y }
+  drawLinks(graph, seen)
+  drawNodes(graph, seen)
 }
 
 let isWaiting = false
-/** Where the graph was when it was last drawn, if nothing else has changed since. */
-let drawnAt: View['pan'] | undefined
-
-/** At most once a frame, however often something moves. */
-function redraw(isOnlyMoved = false): void {
-  if (!isOnlyMoved) drawnAt = undefined
+/** At most once a frame, however often something changes. */
+function redraw(): void {
   if (isWaiting) return
   isWaiting = true
   requestAnimationFrame(() => {
     isWaiting = false
-    if (drawnAt) moveFrom(drawnAt)
-    else drawAll()
-    drawnAt = view.pan
+    draw()
   })
+}
+
+const restTime = 80
+let rest: ReturnType<typeof setTimeout> | undefined
+/** The browser moves the finished picture, which keeps up with every hand. Once that rests, the edges are drawn. */
+function moveTo(pan: View['pan']): void {
+  view.pan = pan
+  canvas.style.translate = `${pan[0] - drawnAt[0]}px ${pan[1] - drawnAt[1]}px`
+  clearTimeout(rest)
+  rest = setTimeout(redraw, restTime)
 }
 
 function setZoom(step: ZoomStep): void {
@@ -178,9 +163,6 @@ function showTip({ clientX, clientY }: PointerEvent): void {
   tip.classList.toggle('raised', clientY > view.height - 60)
 }
 
-/** Between the screen's points, what is moved would blur. */
-const onPixel = (length: number) => Math.round(length * window.devicePixelRatio) / window.devicePixelRatio
-
 /** Dragging moves what is zoomed in; a press zooms. */
 function followPointer(): void {
   let start: { x: number; y: number; pan: View['pan'] } | undefined
@@ -198,8 +180,7 @@ function followPointer(): void {
     wasMoved ||= Math.hypot(x, y) > 4
     if (!wasMoved || view.zoom === 1) return
     canvas.dataset.mode = 'pan'
-    view.pan = [onPixel(start.pan[0] + x), onPixel(start.pan[1] + y)]
-    redraw(true)
+    moveTo([start.pan[0] + x, start.pan[1] + y])
   })
   for (const end of ['pointerup', 'pointercancel'] as const)
     canvas.addEventListener(end, (event) => {
