@@ -16,7 +16,7 @@ test('staff act on what the server has, not on what an old search shows', async 
     server.error ? { error: server.error } : { data: structuredClone(server.rows) }
   let search!: StaffSearch<Row>
   const setup = () => ((search = useStaffSearch(find)), () => null)
-  mount({ setup }, {}, { succeeded: ({ error }: Envelope) => !error })
+  const { root } = mount({ setup }, {}, { succeeded: ({ error }: Envelope) => !error })
   search.write({ searchText: 'hill' })
   await vi.runAllTimersAsync()
   expect(search.rows).toEqual(server.rows)
@@ -34,4 +34,8 @@ test('staff act on what the server has, not on what an old search shows', async 
 
   server.error = 'Not now'
   expect(await search.renewed(() => true)).toBeUndefined()
+  delete server.error
+  root.trigger('connected')
+  await vi.runAllTimersAsync()
+  expect(search.rows).toEqual(server.rows)
 })

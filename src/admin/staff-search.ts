@@ -1,4 +1,4 @@
-import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { computed, getCurrentInstance, reactive, ref, shallowRef, watch } from 'vue'
 import type { Envelope } from '@/core/protocol'
 import { useRoot } from '@/core/root'
 import type { SearchCriteria } from '@/pickers/search-form'
@@ -36,6 +36,8 @@ export function useStaffSearch<Row>(find: (searchText: string) => Promise<Envelo
     hasFailed.value = false
     rows.value = []
   })
+
+  root.when(getCurrentInstance()!.proxy!, 'connected', () => void (hasFailed.value && search()))
 
   const { sending, submit } = useSubmit()
   /** Changes a row, which is then shown as the server has it: a change whose answer was lost may have been made. */
