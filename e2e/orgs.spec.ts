@@ -79,3 +79,21 @@ test('an admin sends the link of an organisation; whoever registers with it asks
   await expect(posts).toHaveCount(2)
   await expect(secret).toHaveCount(0)
 })
+
+test.describe('on a phone', () => {
+  test.use({ viewport: { width: 390, height: 844 } })
+
+  test('an invitation is accepted in the list, and the tabs lead through the organisation', async ({
+    openAs,
+  }) => {
+    const page = await openAs('hana', '/orgs')
+    const row = page.getByTestId('org-list-item|Northside Imaging')
+    await row.getByTestId('action:accept-invite').click()
+    await expect(row.getByTestId('action:accept-invite')).toHaveCount(0)
+    await row.getByRole('link').click()
+    await expect(page).toHaveURL(`/orgs/${uidOf('org:northside-imaging')}/feed`)
+    await expect(page.getByRole('article', { name: 'MR 2 is up again' })).toBeVisible()
+    await page.getByRole('button', { name: 'People' }).click()
+    await expect(page.getByTestId('org-people')).toContainText('Hana Kovac')
+  })
+})
