@@ -384,6 +384,34 @@ for (const key of 'list 77') {
 report('Filter 1,000 conversations: longest task for a key', median(keys), 16.7)
 await page.fill(filter, '')
 
+// The work list
+
+const outreach = uidOf('team:icu-outreach')
+const [example] = [...world.cases.values()].filter(({ team_uid }) => team_uid === outreach)
+for (let case_id = 20_000; case_id < 23_000; case_id++) {
+  const case_key = `${outreach}:${case_id}`
+  const fields = { case_key, case_id, claimed_by: null, state: 'OPEN', priority_weight: case_id % 3 } as const
+  world.cases.set(case_key, { ...example!, ...fields })
+}
+await page.evaluate(async (team_uid) => {
+  const paging = { offset: 0, limit: 5000 }
+  await bench.root.getMyTeamCases({ team_uid, filters: { state: ['OPEN'] }, paging })
+  void bench.root.$router.push(`/teams/${team_uid}/chat`)
+}, outreach)
+await page.waitForSelector('[data-qe-new^="work-list-row"]')
+report(
+  'Work list of 5,000 cases: longest task when it is sorted',
+  await longestTaskAfter(page, () => page.click('[data-qe-new="action:sort|Priority"]')),
+  100,
+)
+let case_id = 20_000
+const claimNext = () =>
+  sandbox.faults.act({
+    as: tom,
+    requests: [['team-claim-case', { team_uid: outreach, case_id: case_id++ }]],
+  })
+report('… when a colleague claims a case', await longestTaskAfter(page, claimNext), 50)
+
 // Memory
 
 const session: CDPSession = await page.context().newCDPSession(page)

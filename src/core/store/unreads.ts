@@ -1,3 +1,4 @@
+import { toRaw } from 'vue'
 import type { PushHandlers } from '../protocol'
 import type { PushTargetDevice, UnreadPushes, Unreads } from '../protocol/unreads'
 import type { KnownOrg } from '../records/orgs'
@@ -152,7 +153,8 @@ export const _notifications = rootMixin<UnreadsStore>()({
     },
 
     'on-update-unreads'({ teamCases, ...sections }) {
-      const old = this.unreads
+      // Thousands of keys are compared, which is slow while they are followed.
+      const old = toRaw(this.unreads)
       const next = {
         ...old,
         ...sections,
