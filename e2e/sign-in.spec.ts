@@ -131,7 +131,10 @@ test('who signs in takes the place of the last user in every tab', async ({ page
   expect(sessions.map(({ user_uid }) => user_uid)).not.toContain(personUid('amelia'))
   await page.reload()
   await expect(page).toHaveURL('/messages')
-  expect(await (await rootOf(page)).evaluate(({ userObj }) => userObj.first_name)).toBe('Tom')
+  // The stored session has no name; that comes with the profile.
+  await expect
+    .poll(async () => (await rootOf(page)).evaluate(({ userObj }) => userObj.first_name))
+    .toBe('Tom')
 })
 
 /** Whose notifications the service worker shows. */
