@@ -6,7 +6,7 @@ import vue from '@vitejs/plugin-vue'
 import type { Connect, Plugin, Rolldown } from 'vite'
 import { build } from 'vite'
 import { defineConfig } from 'vitest/config'
-import { iconSheet } from './scripts/icon-sheet'
+import { iconSheet } from './scripts/icon-sheet.ts'
 
 const commitHash = () => {
   try {

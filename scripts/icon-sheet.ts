@@ -27,31 +27,26 @@ export const iconSheet: CssPlugin = {
     root.walkDecls('--icon', ({ value }) => void paths.add(libraryPath(value) ?? ''))
     paths.delete('')
     const icons = [...paths]
+    // A component's styles reach only its own elements, not the root that names the sheet.
+    const hasSheet = icons.length > 1 && !root.source?.input.file?.includes('.vue')
     const width = icons.length * (size + gap) - gap
     const sheet = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${size}">${icons.map(drawing).join('')}</svg>`
     const name = `--icons-${createHash('sha1').update(sheet).digest('hex').slice(0, 6)}`
-    // What a component declares reaches its own elements only: there each icon names the sheet itself.
-    const isComponent = /\.vue(\?|$)/.test(root.source?.input.file ?? '')
-    let sheetRule: typeof root.first
+    let isDeclared = false
 
     root.walkDecls('--icon', (icon) => {
       const index = icons.indexOf(libraryPath(icon.value) ?? '')
-      if (icons.length < 2 || index < 0) {
+      if (!hasSheet || index < 0) {
         icon.value += ' center / contain no-repeat'
         return
       }
       const position = (index * (size + gap) * 100) / (width - size)
       icon.value = `var(${name}) ${position.toFixed(4)}% 0 / ${(width * 100) / size}% 100% no-repeat`
       const rule = icon.parent
-      if (rule?.type !== 'rule') return
-      if (sheetRule?.type === 'rule') {
-        if (isComponent) sheetRule.selector += `,${rule.selector}`
-        return
-      }
+      if (isDeclared || rule?.type !== 'rule') return
       const address = `url("data:image/svg+xml,${encodeURIComponent(sheet).replaceAll("'", '%27')}")`
-      const selector = isComponent ? rule.selector : ':root'
-      sheetRule = rule.clone({ selector, nodes: [icon.clone({ prop: name, value: address })] })
-      rule.before(sheetRule)
+      rule.before(rule.clone({ selector: ':root', nodes: [icon.clone({ prop: name, value: address })] }))
+      isDeclared = true
     })
   },
 }
