@@ -206,6 +206,8 @@ export abstract class VideoRoom {
     const { user_id } = link.peer
     this.links.get(user_id)?.close()
     this.links.set(user_id, link)
+    // It may be connected before the next look, and that is news again.
+    this.linkStates = this.linkStates.replace(`${user_id} connected`, '')
     if (this.output) void link.playOn(this.output).catch(this.events.error)
     return link
   }
