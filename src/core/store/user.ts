@@ -80,13 +80,23 @@ function restoreSession(root: Root) {
   root.trigger('initialized')
 }
 
+/** Browsers share what is stored with a delay: for so long, a tab may still sign out the last user from it (ms). */
+const lateSignOut = 5000
+
 /** A browser has one user: whoever signs in, in one tab, takes the place of the last one in all. */
 function followOtherTabs(root: Root) {
+  let signedInAt = -Infinity
+  root.$watch(
+    () => root.lastLogin?.userObj?.token,
+    (token) => token && (signedInAt = Date.now()),
+    { flush: 'sync' },
+  )
   persist.on('lastLogin', () => {
     const { user_uid } = readStoredSession()?.userObj ?? {}
-    // An empty entry says nothing: it is also how a sign-in begins.
-    const isTaken = !!user_uid && !!root.userObj.token && user_uid !== root.userObj.user_uid
-    if (isTaken) void root.postUserLogout('somebody else signed in')
+    if (!root.userObj.token || user_uid === root.userObj.user_uid) return
+    if (user_uid) void root.postUserLogout('somebody else signed in')
+    // Otherwise an empty entry says nothing: it is also how a sign-in begins, and of a sign-out the connection tells.
+    else if (Date.now() - signedInAt < lateSignOut) writeStoredSession(root.lastLogin, null)
   })
 }
 
