@@ -36,7 +36,7 @@ export function useToolKeys({ ttStore, ttButtonHTML }: ThreadTools) {
   let current: HTMLElement | undefined
   /** Its tools were opened by a tap. */
   let opened: HTMLElement | null = null
-  let pointerType = ''
+  let pointed: PointerEvent | undefined
 
   /** Who wrote it, when, and how it begins. */
   function nameOf({ message }: PoolMessage, item: HTMLElement): string {
@@ -113,15 +113,17 @@ export function useToolKeys({ ttStore, ttButtonHTML }: ThreadTools) {
   }
 
   function point(event: PointerEvent) {
-    pointerType = event.pointerType
+    pointed = event
     fill(itemOf(event.target))
   }
 
   /** A tap opens the tools of a message, and the next one closes them; to scroll is no tap. */
-  function tap({ target }: MouseEvent) {
-    if (pointerType !== 'touch') return
-    const isTool = !!(target as Element).closest('.thread-tool-bar')
-    if (!isTool && (target as Element).closest(`a, button, audio, ${inEditor}`)) return
+  function tap() {
+    if (pointed?.pointerType !== 'touch') return
+    // The composer gets lower when it loses the focus, and the click arrives at what is there then.
+    const target = pointed.target as Element
+    const isTool = !!target.closest('.thread-tool-bar')
+    if (!isTool && target.closest(`a, button, audio, ${inEditor}`)) return
     const item = isTool ? null : itemOf(target)
     opened?.classList.remove('faux-hover')
     opened = item === opened ? null : item
