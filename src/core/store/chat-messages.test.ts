@@ -218,17 +218,21 @@ describe('the unbroken run', () => {
     const hear = (count: number) => [...Array(count)].forEach(() => say())
     root.groupMessages(group_uid)
     await settle()
-    const leave = root.showGroupMessages(group_uid, () => true)
-    hear(400)
-    expect(ids()).toEqual(run(141, 600))
+    let isReadingBack = true
+    const leave = root.showGroupMessages(group_uid, () => isReadingBack)
+    hear(1300)
+    expect(ids()).toEqual(run(141, 1500))
+    isReadingBack = false
+    hear(99)
+    expect(ids()).toEqual(run(141 + 2 * 99, 1599))
     leave()
-    hear(100)
-    expect(ids()).toEqual(run(ids()[0]!, 700))
+    hear(101)
+    expect(ids()).toEqual(run(ids()[0]!, 1700))
     expect(ids().length).toBeLessThan(100)
 
     const [first] = ids()
     await root.moreGroupMessages(group_uid, 'before')
-    expect(ids()).toEqual(run(first! - 60, 700))
+    expect(ids()).toEqual(run(first! - 60, 1700))
   })
 
   it.each(['before', 'during', 'after'])('shows a correction that comes %s the load', async (moment) => {

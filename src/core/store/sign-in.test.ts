@@ -95,6 +95,8 @@ describe('signing in', () => {
   })
 
   it('takes the place of the last user also in tabs that the server cannot tell', () => {
+    // The pages of the other tests still listen; they have signed in long ago.
+    vi.useFakeTimers({ now: Date.now() + 60_000 })
     const { root } = page()
     root.setUserObj(amelia)
     const store = (session: StoredSession | null) => {

@@ -44,10 +44,10 @@ interface Run<M> {
   corrected: M[]
 }
 
-/** The oldest messages of a long thread go again, this many at a time. */
-const farewell = 50
-/** So many always stay of a thread that is on the screen, and of any other. */
-const kept = { shown: 400, away: 50 }
+/** A thread on the screen lets its oldest messages go when it holds more. */
+const mostShown = 1000
+/** Any other thread keeps so many at least, and twice as many at most. */
+const keptAway = 50
 
 const byId = (a: ThreadMessage, b: ThreadMessage) => a.msg_id - b.msg_id
 
@@ -160,7 +160,7 @@ export class Threads<M extends ThreadMessage> {
     if (!run.complete && this.lastId(list) >= this.kind.newestId(uid)) void this.more(uid, 'after')
     if (run.awaited) run.arrived.push(...messages)
     this.merge(uid, list, messages)
-    this.shorten(uid, list)
+    this.shorten(uid, list, messages.length)
     this.kind.raiseNewest(
       uid,
       messages.reduce((a, b) => (b.msg_id > a.msg_id ? b : a)),
@@ -174,14 +174,16 @@ export class Threads<M extends ThreadMessage> {
   }
 
   /** A page that stays open for days would grow with every message. What goes can be loaded again. */
-  private shorten(uid: string, list: M[]): void {
+  private shorten(uid: string, list: M[], arrived: number): void {
     const isReadingBack = this.readers.get(uid)
     const { complete, awaited } = this.runOf(list)
     const raw = toRaw(list)
-    const most = farewell + (isReadingBack ? kept.shown : kept.away)
-    if (raw.length < most || !complete || awaited || isReadingBack?.()) return
+    const most = isReadingBack ? mostShown : 2 * keptAway - 1
+    if (raw.length <= most || !complete || awaited || isReadingBack?.()) return
     const records = this.kind.records(list)
-    for (const { msg_id } of raw.slice(0, farewell).filter(isStored)) records.remove(msg_id)
+    // Drawing a long thread without many of them would hold up whoever is at its end: few go with each that comes.
+    const leaving = isReadingBack ? arrived + 1 : raw.length - keptAway
+    for (const { msg_id } of raw.slice(0, leaving).filter(isStored)) records.remove(msg_id)
   }
 
   /** A new version of a message; it matters only where the message is held. */
