@@ -53,8 +53,8 @@ export interface Thread {
   more(direction: 'before' | 'after'): Promise<boolean>
   /** Forgets what is loaded, but for what is not sent yet. */
   reset(): void
-  /** While it is on the screen, older messages go as new ones come, unless somebody reads them. Gives the end of it. */
-  show(isReadingBack: () => boolean): () => void
+  /** It is on the screen: until the end that this gives, no older messages go as new ones come. */
+  show(): () => void
   /** The message if it is there; otherwise it is fetched. */
   known(msg_id: number): ThreadMessage | undefined
   markRead(): void
@@ -113,7 +113,7 @@ export function groupThread(root: Root, uid: string, team_uid?: string): Thread 
     load: (aroundMsgId) => void root.groupMessages(uid, aroundMsgId),
     more: (direction) => root.moreGroupMessages(uid, direction),
     reset: () => root.resetGroupMessages(uid),
-    show: (isReadingBack) => root.showGroupMessages(uid, isReadingBack),
+    show: () => root.showGroupMessages(uid),
     known: (msg_id) => root.knownChatMessage(uid, msg_id),
     markRead: () => root.markGroupRead(uid),
 
@@ -158,7 +158,7 @@ export function teamThread(root: Root, uid: string): Thread {
     load: (aroundMsgId) => void root.teamMessages(uid, aroundMsgId),
     more: (direction) => root.moreTeamMessages(uid, direction),
     reset: () => root.resetTeamMessages(uid),
-    show: (isReadingBack) => root.showTeamMessages(uid, isReadingBack),
+    show: () => root.showTeamMessages(uid),
     known: (msg_id) => root.knownTeamMessage(uid, msg_id),
     markRead: () => root.markTeamMessagesRead(uid),
 

@@ -211,28 +211,24 @@ describe('the unbroken run', () => {
     expect(texts()).toBe('15 16 17 18 19')
   })
 
-  it('lets the oldest messages go as new ones come, unless somebody reads them', async () => {
+  it('lets the oldest messages go as new ones come, unless it is on the screen', async () => {
     const { root, say, settle } = conversation({ chunk: 60, held: 200 })
     const ids = () => root.chatThreadMessageStore[group_uid]!.map(({ msg_id }) => msg_id)
     const run = (from: number, to: number) => [...Array(to - from + 1).keys()].map((at) => from + at)
     const hear = (count: number) => [...Array(count)].forEach(() => say())
     root.groupMessages(group_uid)
     await settle()
-    let isReadingBack = true
-    const leave = root.showGroupMessages(group_uid, () => isReadingBack)
-    hear(1300)
-    expect(ids()).toEqual(run(141, 1500))
-    isReadingBack = false
-    hear(99)
-    expect(ids()).toEqual(run(141 + 2 * 99, 1599))
+    const leave = root.showGroupMessages(group_uid)
+    hear(400)
+    expect(ids()).toEqual(run(141, 600))
     leave()
-    hear(101)
-    expect(ids()).toEqual(run(ids()[0]!, 1700))
+    hear(100)
+    expect(ids()).toEqual(run(ids()[0]!, 700))
     expect(ids().length).toBeLessThan(100)
 
     const [first] = ids()
     await root.moreGroupMessages(group_uid, 'before')
-    expect(ids()).toEqual(run(first! - 60, 1700))
+    expect(ids()).toEqual(run(first! - 60, 700))
   })
 
   it.each(['before', 'during', 'after'])('shows a correction that comes %s the load', async (moment) => {

@@ -43,8 +43,8 @@ export interface ChatMessagesStore extends PushHandlers<ThreadPushes> {
   moreGroupMessages(group_uid: string, direction: 'before' | 'after'): Promise<boolean>
   /** Whether the newest messages are in the conversation's list and new ones follow them. */
   isGroupComplete(group_uid: string): boolean
-  /** The conversation is on the screen; older messages go as new ones come, unless somebody reads them. Gives the end of it. */
-  showGroupMessages(group_uid: string, isReadingBack: () => boolean): () => void
+  /** The conversation is on the screen: until the end that this gives, no older messages go as new ones come. */
+  showGroupMessages(group_uid: string): () => void
   /** Messages, only to read them: they are not stored. */
   getChunkChatMessages(group_uid: string, query?: ChunkQuery): Promise<ChatMessage[]>
   /** The message if it is there; otherwise it is fetched. */
@@ -145,8 +145,8 @@ export const _chatMessages = rootMixin<ChatMessagesStore>()({
       return threads(this).isComplete(group_uid)
     },
 
-    showGroupMessages(group_uid, isReadingBack) {
-      return threads(this).show(group_uid, isReadingBack)
+    showGroupMessages(group_uid) {
+      return threads(this).show(group_uid)
     },
 
     async getChunkChatMessages(group_uid, query) {

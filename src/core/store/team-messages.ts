@@ -29,7 +29,7 @@ export interface TeamMessagesStore extends PushHandlers<TeamChatPushes> {
   /** Whether the newest messages are in the team's list and new ones follow them. */
   isTeamThreadComplete(team_uid: string): boolean
   /** As `showGroupMessages`. */
-  showTeamMessages(team_uid: string, isReadingBack: () => boolean): () => void
+  showTeamMessages(team_uid: string): () => void
   /** Messages, only to read them: they are not stored. */
   getChunkTeamMessages(team_uid: string, query?: ChunkQuery): Promise<TeamMessage[]>
   /** The message if it is there; otherwise it is fetched. */
@@ -141,8 +141,8 @@ export const teamMessages = rootMixin<TeamMessagesStore>()({
       return threads(this).isComplete(team_uid)
     },
 
-    showTeamMessages(team_uid, isReadingBack) {
-      return threads(this).show(team_uid, isReadingBack)
+    showTeamMessages(team_uid) {
+      return threads(this).show(team_uid)
     },
 
     async getChunkTeamMessages(team_uid, query) {

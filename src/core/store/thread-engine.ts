@@ -44,9 +44,7 @@ interface Run<M> {
   corrected: M[]
 }
 
-/** A thread on the screen lets its oldest messages go when it holds more. */
-const mostShown = 1000
-/** Any other thread keeps so many at least, and twice as many at most. */
+/** So many messages always stay of a thread that is not on the screen. */
 const keptAway = 50
 
 const byId = (a: ThreadMessage, b: ThreadMessage) => a.msg_id - b.msg_id
@@ -74,8 +72,8 @@ export class Threads<M extends ThreadMessage> {
   /** Threads in which corrections may have been missed. */
   private readonly outdated = new Set<string>()
 
-  /** For each thread on the screen, whether somebody stands among its older messages. */
-  private readonly readers = new Map<string, () => boolean>()
+  /** For each thread on the screen, who shows it. */
+  private readonly shown = new Map<string, symbol>()
 
   private readonly lookUp = new LookUp((keys) =>
     Promise.all(
@@ -160,30 +158,27 @@ export class Threads<M extends ThreadMessage> {
     if (!run.complete && this.lastId(list) >= this.kind.newestId(uid)) void this.more(uid, 'after')
     if (run.awaited) run.arrived.push(...messages)
     this.merge(uid, list, messages)
-    this.shorten(uid, list, messages.length)
+    this.shorten(uid, list)
     this.kind.raiseNewest(
       uid,
       messages.reduce((a, b) => (b.msg_id > a.msg_id ? b : a)),
     )
   }
 
-  /** The thread is on the screen. Its older messages stay for as long as somebody reads them. Gives the end of it. */
-  show(uid: string, isReadingBack: () => boolean): () => void {
-    this.readers.set(uid, isReadingBack)
-    return () => void (this.readers.get(uid) === isReadingBack && this.readers.delete(uid))
+  /** The thread is on the screen, and keeps all of its messages. Gives the end of it. */
+  show(uid: string): () => void {
+    const mine = Symbol()
+    this.shown.set(uid, mine)
+    return () => void (this.shown.get(uid) === mine && this.shown.delete(uid))
   }
 
   /** A page that stays open for days would grow with every message. What goes can be loaded again. */
-  private shorten(uid: string, list: M[], arrived: number): void {
-    const isReadingBack = this.readers.get(uid)
+  private shorten(uid: string, list: M[]): void {
     const { complete, awaited } = this.runOf(list)
     const raw = toRaw(list)
-    const most = isReadingBack ? mostShown : 2 * keptAway - 1
-    if (raw.length <= most || !complete || awaited || isReadingBack?.()) return
+    if (this.shown.has(uid) || raw.length < 2 * keptAway || !complete || awaited) return
     const records = this.kind.records(list)
-    // Drawing a long thread without many of them would hold up whoever is at its end: few go with each that comes.
-    const leaving = isReadingBack ? arrived + 1 : raw.length - keptAway
-    for (const { msg_id } of raw.slice(0, leaving).filter(isStored)) records.remove(msg_id)
+    for (const { msg_id } of raw.slice(0, -keptAway).filter(isStored)) records.remove(msg_id)
   }
 
   /** A new version of a message; it matters only where the message is held. */
