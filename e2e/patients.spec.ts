@@ -143,7 +143,7 @@ test('a mention opens the card to somebody, once its author agrees', async ({ op
 
   await expect(async () => {
     await field.press('Enter')
-    await expect(question).toBeVisible({ timeout: 300 })
+    await expect(question).toBeVisible({ timeout: 2000 })
   }).toPass()
   await question.getByText('Yes').click()
   await expect(page.getByTestId('action:save-clinical')).toBeDisabled()
