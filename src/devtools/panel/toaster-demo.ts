@@ -30,7 +30,7 @@ export async function toasterDemo({ $toaster, myOrgs }: Root): Promise<void> {
     ...sticky,
     className: 'call-toast',
     action: [
-      { ...closes(undefined, 'icon-call-hangup'), label: 'Decline' },
+      { ...closes(undefined, 'icon-call-hangup fill'), label: 'Decline' },
       { ...closes(undefined, 'icon-call-phone'), label: 'Answer' },
     ],
   })
