@@ -1,6 +1,18 @@
 import type { RouteComponent, RouteMeta, RouteRecordRaw } from 'vue-router'
+import { loadMoreIcons } from '@/shared/more-icons'
 
-type Screen = RouteComponent | (() => Promise<RouteComponent>)
+type Loader = () => Promise<RouteComponent>
+type Screen = RouteComponent | Loader
+
+const isLoader = (screen: Screen): screen is Loader => typeof screen === 'function'
+
+/** The first load has the icons of the conversations only; those of every other list come beside its script. */
+const withIcons =
+  (load: Loader): Loader =>
+  () => {
+    loadMoreIcons()
+    return load()
+  }
 
 /** Makes the routes of an area whose screens have its list beside them. */
 export const besideList =
@@ -8,6 +20,6 @@ export const besideList =
   (path: string, name: string | undefined, screen: Screen, meta?: RouteMeta): RouteRecordRaw => ({
     path,
     name,
-    components: { default: screen, ListPanel },
+    components: { default: screen, ListPanel: isLoader(ListPanel) ? withIcons(ListPanel) : ListPanel },
     meta,
   })

@@ -6,14 +6,16 @@ interface ProviderChoice extends PatientProvider {
   text: string
 }
 
-const textOf = ({ provider_no, label }: PatientProvider) => `${provider_no} (${label})`
+/** The number and its place. Cards and logs hold providers with and without their own words for that. */
+export const providerText = ({ text, provider_no, label }: PatientProvider): string =>
+  text || [provider_no, label && `(${label})`].filter(Boolean).join(' ')
 
 /** The user's places of work that have a provider number, each with what choices call it. */
 export const providerLocations = (root: Root) =>
   root.userLocationsStore.flatMap((location) =>
     location.provider_no && location.mloc_uid
       ? {
-          text: textOf(location),
+          text: providerText(location),
           provider_no: location.provider_no,
           primary: !!location.primary,
           mloc_uid: location.mloc_uid,
@@ -26,5 +28,5 @@ export function providerChoices(root: Root, present?: PatientProvider | null): P
   const own = providerLocations(root)
   const mloc_uid = present?.mloc_uid
   if (!mloc_uid || own.some((location) => location.mloc_uid === mloc_uid)) return own
-  return [{ ...present, mloc_uid, text: present.text ?? textOf(present) }, ...own]
+  return [{ ...present, mloc_uid, text: providerText(present) }, ...own]
 }

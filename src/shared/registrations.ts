@@ -5,7 +5,7 @@ import { persist } from '@/core/persist'
 import { $sanitizeHTMLPlugin, loadSanitizer } from '@/core/sanitize'
 import { copyText } from './copy-text'
 import { describeDevice } from './device'
-import moreIcons from './styles/more-icons.css?url'
+import { loadMoreIcons } from './more-icons'
 import { ToasterPlugin } from './toaster'
 import { TooltipPlugin } from './tooltip'
 
@@ -23,16 +23,6 @@ const clipboardDirective = (element: HTMLElement) =>
     '<CopyText text="copied">Copy</CopyText> or <CopyText>copied itself</CopyText>',
     element,
   )
-
-/** Without these icons many buttons are blank: after a failure the page asks for them again. */
-function loadMoreIcons() {
-  const link = Object.assign(document.createElement('link'), { rel: 'stylesheet', href: moreIcons })
-  link.addEventListener('error', () => {
-    link.remove()
-    setTimeout(loadMoreIcons, 5000)
-  })
-  document.head.append(link)
-}
 
 /** What every app of the client installs before it is mounted. */
 export function sharedGlobalAppRegistrations(app: App, components: Record<string, Component> = {}): void {

@@ -1,5 +1,6 @@
 import { nextTick, watch } from 'vue'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { persist } from '../persist'
 import type { PatientRecord } from '../protocol/patients'
 import type { PatientLog, PatientSkel } from '../records/patients'
 import { _patients } from './patients'
@@ -257,6 +258,26 @@ describe('notes', () => {
     await Promise.all([1, 2].map(() => root.addPatientNote('harold', 'one', notes()[0]!.key)))
     expect(sentData('add-patient-note')).toHaveLength(3)
     expect(notes()).toMatchObject([{ log_id: 51 }, { failed: true, body: { note: 'two' } }])
+  })
+
+  it('keeps what did not arrive over a reload, until the server tells that it did', async () => {
+    const reload = () => {
+      const next = setUp()
+      next.root.trigger('connected')
+      next.push('patient-push', harold({ logs: [] }))
+      return { ...next, notes: () => next.root.patientObjStore.flatMap(({ logs }) => logs) }
+    }
+    persist.user = 'amelia'
+    const before = reload()
+    for (const text of ['one', 'two']) await before.root.addPatientNote('harold', text)
+
+    const { root, notes, push, answers } = reload()
+    expect(notes()).toMatchObject([{ body: { note: 'one' }, failed: true }, { body: { note: 'two' } }])
+    const [one, two] = notes().map(({ key }) => key)
+    push('patient-push', harold({ logs: [{ ...stored, key: one }] }))
+    answers['get-patient-logs'] = { data: [{ ...stored, key: two }] }
+    await root.getPatientLogs({ patient_uid: 'harold', opts: {} })
+    expect(reload().notes()).toEqual([])
   })
 })
 

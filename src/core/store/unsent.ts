@@ -1,13 +1,12 @@
 import { persist } from '../persist'
-import type { ThreadMessage } from '../records/messages'
 
 const prefix = 'unsent:'
 
 /**
- * Messages that did not reach the server outlive a reload, scrambled as drafts are. Each has an entry of its own, so
- * that tabs don't undo each other's.
+ * Messages and notes that did not reach the server outlive a reload, scrambled as drafts are. Each has an entry of its
+ * own, so that tabs don't undo each other's.
  */
-export class UnsentMessages<M extends ThreadMessage> {
+export class UnsentMessages<M extends object> {
   constructor(private readonly kind: string) {}
 
   private nameOf = (uid: string, key: number) => `${prefix}${this.kind}:${uid}:${key}`

@@ -2,6 +2,7 @@ import { formatCompactDate } from '@/core/dates'
 import type { Identifier } from '@/core/records/identifiers'
 import type { PatientLog, PatientProvider } from '@/core/records/patients'
 import type { PlaceLabel } from '@/core/records/people'
+import { providerText } from '../provider'
 import { plainValue } from './identifier-value'
 
 /** A piece of a list: as it was, new, or gone. */
@@ -24,7 +25,7 @@ const isEmpty = (value: unknown) => value === null || value === undefined || val
 const writers: Record<string, (value: never) => string> = {
   medicalLocation: (place: PlaceLabel | null) => joined(place?.label, place?.suburb, place?.state),
   suburbPostcode: (place: PlaceLabel | null) => joined(place?.suburb, place?.postcode),
-  provider: (provider: PatientProvider | null) => provider?.text ?? '',
+  provider: (provider: PatientProvider | null) => (provider ? providerText(provider) : ''),
   gender: (gender: string | null) => gender || 'Unspecified',
   dob: (day: string | null) => formatCompactDate(day),
 }

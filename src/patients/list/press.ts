@@ -1,20 +1,37 @@
 import type { Directive } from 'vue'
 
-const pressTime = 500
-/** A finger that moves further scrolls or swipes. */
-const moveThreshold = 3
+type Handler = (press: { type: 'press'; target: HTMLElement; srcEvent: PointerEvent }) => void
+
+interface Press {
+  handler: Handler
+  /** Milliseconds until the element counts as held. */
+  time?: number
+  /** Pixels that the element may move meanwhile, as it does when its list scrolls. */
+  cancelMoveThrehold?: number
+}
 
 const stops = new WeakMap<HTMLElement, () => void>()
 
-/** Calls its handler when the element is held for half a second; the click that follows is none. */
-export const vPress: Directive<HTMLElement, (event: PointerEvent) => void> = {
-  mounted(element, { value: handler }) {
-    if (typeof handler !== 'function') throw new Error('press directive required function handler as value')
+/**
+ * Calls its handler when the element is held for half a second, or for as many milliseconds as its argument says;
+ * the click that follows is none.
+ */
+export const vPress: Directive<HTMLElement, Handler | Press> = {
+  mounted(element, { value, arg }) {
+    const {
+      handler,
+      time,
+      cancelMoveThrehold = 3,
+    } = typeof value === 'function' ? { handler: value } : { ...value }
+    if (!handler) throw new Error('press directive required function handler as value or in value')
     const listening = new AbortController()
     const { signal } = listening
     let timer: ReturnType<typeof setTimeout> | undefined
-    let start: PointerEvent | undefined
-    const cancel = () => clearTimeout(timer)
+    let start: DOMRect | undefined
+    const cancel = () => {
+      clearTimeout(timer)
+      start = undefined
+    }
 
     const swallowClick = () => {
       const swallow = (event: Event) => {
@@ -31,20 +48,26 @@ export const vPress: Directive<HTMLElement, (event: PointerEvent) => void> = {
 
     element.addEventListener(
       'pointerdown',
-      (event) => {
-        if (!event.isPrimary || event.button) return
-        start = event
-        timer = setTimeout(() => {
-          swallowClick()
-          handler(event)
-        }, pressTime)
+      (srcEvent) => {
+        if (!srcEvent.isPrimary || srcEvent.button) return
+        start = element.getBoundingClientRect()
+        timer = setTimeout(
+          () => {
+            swallowClick()
+            handler({ type: 'press', target: element, srcEvent })
+          },
+          Number(arg) || time || 500,
+        )
       },
       { signal },
     )
+    // A finger is never still: only the element counts.
     element.addEventListener(
       'pointermove',
-      ({ clientX, clientY }) => {
-        if (start && Math.hypot(clientX - start.clientX, clientY - start.clientY) > moveThreshold) cancel()
+      () => {
+        if (!start) return
+        const { x, y } = element.getBoundingClientRect()
+        if (Math.hypot(x - start.x, y - start.y) > cancelMoveThrehold) cancel()
       },
       { signal },
     )
