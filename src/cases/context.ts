@@ -10,9 +10,15 @@ export const CTX_SENT = 1
 export const CTX_INBOX = 2
 export const CTX_TEAM = 3
 
-/** A conversation may be about several cases, one for each team: that of the team which works on it stands for all. */
+/**
+ * A conversation may be about several cases, one for each team: that of the team which works on it stands for all.
+ * A claim marks the others too.
+ */
 export const caseOfThread = ({ cases, _caseObjMissingTeams }: CaseThread): CaseRecord | undefined =>
-  cases.find(({ claimed_by }) => claimed_by) ?? cases[0] ?? _caseObjMissingTeams
+  cases.find(({ claimed_by, claimed_from_team, team_uid }) => claimed_by && claimed_from_team === team_uid) ??
+  cases.find(({ claimed_by }) => claimed_by) ??
+  cases[0] ??
+  _caseObjMissingTeams
 
 const keyOf = (team_uid: unknown, case_id: unknown) => (team_uid && case_id ? `${team_uid}:${case_id}` : null)
 
@@ -50,9 +56,12 @@ export function useCaseContext() {
 
   /** The server has no such conversation for the user. */
   const isThreadMissing = ref(false)
-  const loadState = computed(
-    () => caseObj.value?._loadState ?? (isThreadMissing.value ? 'NOT_FOUND' : 'LOAD'),
-  )
+  /** Every team has lost the case. Its creator can read it all the same. */
+  const isLost = computed(() => isSent && !!caseThread.value?._caseObjMissingTeams)
+  const loadState = computed(() => {
+    const state = caseObj.value?._loadState ?? (isThreadMissing.value ? 'NOT_FOUND' : 'LOAD')
+    return isLost.value && state === 'NOT_FOUND' ? 'OK' : state
+  })
 
   /** The server was asked, and gave no answer or a refusal. */
   const hasFailed = ref(false)
@@ -77,6 +86,7 @@ export function useCaseContext() {
     caseObj,
     caseThread,
     teamObj,
+    isLost,
     loadState,
     hasFailed,
     fetchCase,

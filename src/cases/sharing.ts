@@ -14,14 +14,16 @@ export function useCaseSharing(caseObj: () => CaseRecord) {
   const { submit } = useSubmit()
   const showTeamsUsersPicker = ref(false)
 
-  const maxTeamPicks = computed(() => Math.max(0, maxPicksUpperLimit - caseObj().teams_with_access.length))
-  /** Those who have it already. */
-  const lockedUsers = computed(() => {
-    const { teams_with_access, user_uid } = caseObj()
-    return [...teams_with_access.map((uid) => root.knownTeam(uid).individual_uid), user_uid].flatMap(
+  /** Those who have it already. A case that is gone for all of them can be sent to them again. */
+  const lockedTeams = computed(() =>
+    caseObj()._loadState === 'NOT_FOUND' ? [] : caseObj().teams_with_access,
+  )
+  const lockedUsers = computed(() =>
+    [...lockedTeams.value.map((uid) => root.knownTeam(uid).individual_uid), caseObj().user_uid].flatMap(
       (uid) => uid || [],
-    )
-  })
+    ),
+  )
+  const maxTeamPicks = computed(() => Math.max(0, maxPicksUpperLimit - lockedTeams.value.length))
 
   function openShareCase() {
     if (maxTeamPicks.value) showTeamsUsersPicker.value = true
@@ -41,5 +43,13 @@ export function useCaseSharing(caseObj: () => CaseRecord) {
     if (how.submitted) await submit(() => root.teamShareCase(team_uid!, case_id!, team_uids, user_uids))
   }
 
-  return { showTeamsUsersPicker, maxTeamPicks, lockedUsers, shareOption, openShareCase, shareCase }
+  return {
+    showTeamsUsersPicker,
+    maxTeamPicks,
+    lockedTeams,
+    lockedUsers,
+    shareOption,
+    openShareCase,
+    shareCase,
+  }
 }

@@ -49,6 +49,18 @@ test('what the creator answers meanwhile is kept, and so is what was edited here
   expect(isDirty.value).toBe(false)
 })
 
+test('identifiers that nobody has saved yet are known by their labels', async () => {
+  const record = reactive({ identifiers: [{ label: 'MRN' }, { label: 'Ward', value: '7B' }] as Identifier[] })
+  const { rows } = open(record)
+  rows.value[1]!.value = '8A'
+  record.identifiers[0]!.value = '7741902'
+  await nextTick()
+  expect(rows.value.map(({ label, value }) => [label, value])).toEqual([
+    ['MRN', '7741902'],
+    ['Ward', '8A'],
+  ])
+})
+
 test('a host that keeps the edited list itself changes nothing by handing it back', async () => {
   const host = reactive({ identifiers: [{ uid: 'a', label: 'Ward' }] as Identifier[] })
   const { rows, isDirty, compactRows } = open(host)

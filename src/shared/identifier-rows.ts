@@ -61,8 +61,12 @@ export function useIdentifierRows({ list, presets, withSelect, defaultCountry }:
     }
   }
 
+  /** Until somebody has saved them here, identifiers may have no uid; their labels differ. */
+  const withUid = (one: Identifier): Identifier =>
+    one.uid ? one : { ...one, uid: stored.value.find(({ label }) => label === one.label)?.uid }
+
   function follow() {
-    const given = deepToRaw(list())
+    const given = deepToRaw(list()).map(withUid)
     if (!anyDifference(given, compactIdentifiers(rows.value))) return
     const expanded = expandIdentifiers(given, typesOf(given)).map(withCountry)
     const now = new Map(expanded.map((one) => [one.uid, one]))

@@ -1,7 +1,7 @@
 import { useRoute, useRouter } from 'vue-router'
 import type { ThreadMessage } from '@/core/records/messages'
 import { useRoot } from '@/core/root'
-import { processHtmlTags } from '@/core/text'
+import { processHtmlTags, processText } from '@/core/text'
 import type { ThreadSendOptions } from './thread'
 import type { ThreadTools } from './tools/message-actions'
 
@@ -62,7 +62,16 @@ export function useSending(
     const answered = thread.known(resendMsgId)?.body.meta?.reply
     const isSent = await deliver(text, { resendMsgId })
     if (isSent && answered && ttStore.replyMsgObj?.msg_id === answered) ttStore.replyMsgObj = null
+    return isSent
   }
 
-  return { send, resend }
+  /** A note with which something is done, like closing a case. At the next try the one that failed goes out again. */
+  async function sendNote(text: string, options: { type: string }) {
+    const failed = thread.messages.find(({ pending, body }) => pending && body.type === options.type)
+    if (failed?.body.message === processText(text)) return resend(text, { resendMsgId: failed.msg_id })
+    if (failed) thread.discard(failed.msg_id)
+    return send(text, options)
+  }
+
+  return { send, resend, sendNote }
 }

@@ -11,7 +11,7 @@ beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
 /** A thread without messages in a screen that may close, and a server that answers when told to. */
-async function open(more: object = {}) {
+async function open(more: object = {}, ofThread: Partial<Thread> = {}) {
   const answers: ((reply: SendReply) => void)[] = []
   const markRead = vi.fn()
   const thread = {
@@ -27,8 +27,12 @@ async function open(more: object = {}) {
     known: () => undefined,
     markRead,
     send: () => new Promise((resolve) => answers.push(resolve)),
+    ...ofThread,
   } as unknown as Thread
-  const panel = ref<{ send(text: string): Promise<boolean> }>()
+  const panel = ref<{
+    send(text: string): Promise<boolean>
+    sendNote(text: string, options: { type: string }): Promise<boolean>
+  }>()
   const screen = (props: { isOpen: boolean }) =>
     props.isOpen && h(ThreadPanel, { ...props, thread, ref: panel })
   const $toaster = { error: vi.fn() }
@@ -54,6 +58,24 @@ test('the screen hears of a stored message, and the user of a lost one, also whe
     expect.anything(),
   )
 })
+
+test.each([
+  ['as it was', 'NIV started <2 h>', { resendMsgId: 9 }, 0],
+  ['in other words', 'NIV stopped', { type: 'CASE_CLOSING_NOTE' }, 1],
+])(
+  'a note that failed goes out again %s, and never stands there twice',
+  async (_, text, options, discarded) => {
+    const type = 'CASE_CLOSING_NOTE'
+    const failed = { msg_id: 9, pending: true, body: { type, message: 'NIV started &lt;2 h&gt;' } }
+    const send = vi.fn(async () => ({}))
+    const discard = vi.fn()
+    const messages = [{ ...failed, msg_id: 8, body: { message: text } }, failed] as ThreadMessage[]
+    const { panel } = await open({}, { messages, send, discard, known: () => messages[1] })
+    expect(await panel.value!.sendNote(text, { type })).toBe(true)
+    expect(send.mock.calls).toEqual([[text, expect.objectContaining(options)]])
+    expect(discard).toHaveBeenCalledTimes(discarded)
+  },
+)
 
 test('what nobody sees does not count as read, and somebody is told of it', async () => {
   const { props, markRead } = await open({ isOutOfView: true })

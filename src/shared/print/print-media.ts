@@ -47,7 +47,7 @@ export async function loadNames(root: Root, content: unknown): Promise<void> {
   ]
   await Promise.all([
     root.getKnownUsers(found('user_uid'), true),
-    root.getKnownTeams(found('team_uid'), true),
+    root.getKnownTeams(found('(?:team_uid|fromTeam)'), true),
     root.getKnownOrgs(found('org_uid')),
     root.getKnownCase(found('case_key')),
   ])
