@@ -1,3 +1,4 @@
+import type { Ref } from 'vue'
 import { computed, ref, watch } from 'vue'
 import type { PatientSkel } from '@/core/records/patients'
 
@@ -16,19 +17,15 @@ export function useSelection(listed: () => PatientSkel[]) {
   ])
   const isSelected = ({ patient_uid }: PatientSkel) => selected.value.includes(patient_uid)
 
-  const put = (list: string[], uid: string, isOn: boolean) => [
-    ...list.filter((one) => one !== uid),
-    ...(isOn ? [uid] : []),
-  ]
-
-  function select(patient: PatientSkel, isOn: boolean) {
-    const uid = patient.patient_uid
-    if (patient.archived) {
-      selectedRestore.value = put(selectedRestore.value, uid, isOn)
-      return
+  /** What can be done to a patient may have changed since it was selected. */
+  function select({ patient_uid, archived, _read }: PatientSkel, isOn: boolean) {
+    const put = (list: Ref<string[]>, isIn: boolean) => {
+      const others = list.value.filter((uid) => uid !== patient_uid)
+      list.value = isIn ? [...others, patient_uid] : others
     }
-    selectedArchive.value = put(selectedArchive.value, uid, isOn)
-    selectedMarkRead.value = put(selectedMarkRead.value, uid, isOn && !patient._read)
+    put(selectedArchive, isOn && !archived)
+    put(selectedMarkRead, isOn && !archived && !_read)
+    put(selectedRestore, isOn && !!archived)
   }
 
   /** The last box that was ticked or emptied: with the shift key, all rows up to the next one follow. */
@@ -37,8 +34,10 @@ export function useSelection(listed: () => PatientSkel[]) {
   function toggle(patient: PatientSkel, withShift = false) {
     const isOn = !isSelected(patient)
     const uid = patient.patient_uid
-    const at = listed().findIndex((one) => one.patient_uid === uid)
-    const from = withShift && last ? listed().findIndex((one) => one.patient_uid === last!.uid) : at
+    const positionOf = (wanted?: string) => listed().findIndex(({ patient_uid }) => patient_uid === wanted)
+    const at = positionOf(uid)
+    const before = withShift ? positionOf(last?.uid) : -1
+    const from = before < 0 ? at : before
     const range = listed().slice(Math.min(at, from), Math.max(at, from) + 1)
     for (const one of range) if (isSelectable(one) && isSelected(one) !== isOn) select(one, isOn)
     last = { uid, isOn }

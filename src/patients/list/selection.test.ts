@@ -1,0 +1,26 @@
+import { expect, it } from 'vitest'
+import { reactive } from 'vue'
+import type { PatientSkel } from '@/core/records/patients'
+import { useSelection } from './selection'
+
+it('follows the shift key past patients who cannot be selected, and lets go of one archived elsewhere', () => {
+  const patients = ['anna', 'ben', 'cora', 'dora'].map((patient_uid) =>
+    reactive({
+      patient_uid,
+      _isInOrOutBound: patient_uid === 'ben',
+      _read: patient_uid === 'cora',
+      archived: false,
+    }),
+  ) as unknown as PatientSkel[]
+  const { selected, selectedArchive, selectedMarkRead, toggle } = useSelection(() => patients)
+  toggle(patients[0]!)
+  toggle(patients[3]!, true)
+  expect([selectedArchive.value, selectedMarkRead.value]).toEqual([
+    ['anna', 'cora', 'dora'],
+    ['anna', 'dora'],
+  ])
+
+  patients[0]!.archived = true
+  toggle(patients[0]!)
+  expect(selected.value).toEqual(['cora', 'dora', 'dora'])
+})
