@@ -1,15 +1,12 @@
 import { computed } from 'vue'
+import { isColleague } from '@/core/records/orgs'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
-
-const isFullMember = (level?: string | null) => /^(ADMIN|MEMBER)/.test(level ?? '')
 
 /** Tells who and what lies outside the organisations to which the user fully belongs, where that is worth a warning. */
 export function useWarnExternal(props: { warnExternal?: boolean }) {
   const root = useRoot<MainRoot>()
-  const ownOrgs = computed(
-    () => new Set(root.myOrgs.filter(({ level }) => isFullMember(level)).map(({ org_uid }) => org_uid)),
-  )
+  const ownOrgs = computed(() => new Set(root.myOrgs.filter(isColleague).map(({ org_uid }) => org_uid)))
   return {
     isExternalUser(uid: string) {
       const { first_name, org_uids, org_positions } = root.knownUser(uid)

@@ -1,4 +1,5 @@
 import type { KnownOrg } from '@/core/records/orgs'
+import { isColleague } from '@/core/records/orgs'
 import type { MainRoot } from '@/core/root'
 import type { PickerKind, PickerProps, Picked } from './picker'
 import OrgResultItem from './OrgResultItem.vue'
@@ -23,11 +24,11 @@ export function orgKind(
 ): PickerKind<KnownOrg> {
   const { features = [], exclude = [] } = props
   const isOwnOnly = !!props.myOrgsOnly || features.length > 0
-  const isOwn = ({ org_uid, approved, deleted, level }: KnownOrg) =>
-    approved &&
-    !deleted &&
-    ['ADMIN', 'MEMBER'].includes(level ?? '') &&
-    (!features.length || root.hasFeatureAccess(features, { org_uid }))
+  const isOwn = (org: KnownOrg) =>
+    org.approved &&
+    !org.deleted &&
+    isColleague(org) &&
+    (!features.length || root.hasFeatureAccess(features, org))
 
   return {
     entity: 'org',

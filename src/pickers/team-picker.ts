@@ -1,3 +1,4 @@
+import { isColleague } from '@/core/records/orgs'
 import type { KnownTeam } from '@/core/records/teams'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
@@ -30,9 +31,7 @@ export function useTeamKind(props: TeamPickerProps): PickerKind<KnownTeam> {
     const suggest = (props.orgSelection || {}).suggest ?? []
     if (suggest === 'suggestedTeams') return teams.flatMap(({ org_uid }) => org_uid ?? [])
     if (suggest !== 'myOrgs') return suggest
-    return root.myOrgs.flatMap(({ org_uid, level }) =>
-      level === 'ADMIN' || level === 'MEMBER' ? org_uid : [],
-    )
+    return root.myOrgs.filter(isColleague).map(({ org_uid }) => org_uid)
   }
 
   return {

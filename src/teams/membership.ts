@@ -1,5 +1,7 @@
 import { computed } from 'vue'
+import { isColleague } from '@/core/records/orgs'
 import type { KnownTeam, TeamMember } from '@/core/records/teams'
+import { isInTeam, takesPart } from '@/core/records/teams'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
 
@@ -7,15 +9,14 @@ const isAdmin = ({ level }: TeamMember) => level.startsWith('ADMIN')
 const isPending = ({ level }: TeamMember) => level.startsWith('PENDING')
 
 /** Everybody who belongs to the team, active or not. */
-export const belongingTo = ({ members }: KnownTeam) =>
-  members.filter((member) => isAdmin(member) || member.level.startsWith('MEMBER'))
+export const belongingTo = ({ members }: KnownTeam) => members.filter(({ level }) => isInTeam(level))
 
 /** Those of them who run it. */
 export const adminsOf = ({ members }: KnownTeam) => members.filter(isAdmin)
 
 /** Whether the user works on the team's cases in a table. Those who do not take part see the team's card. */
 export const hasWorkList = ({ powerlist_enabled, myLevel }: KnownTeam): boolean =>
-  powerlist_enabled === true && ['ADMIN', 'MEMBER'].includes(myLevel ?? '')
+  powerlist_enabled === true && takesPart(myLevel)
 
 /** What the records say about the people of a team. */
 export function useTeamMembership(teamObj: () => KnownTeam) {
@@ -31,11 +32,7 @@ export function useTeamMembership(teamObj: () => KnownTeam) {
   const missingAdmin = computed(() => !!teamObj().members.length && !adminsOf(teamObj()).length)
 
   /** The organisation sees who is in its teams; those in the team do too, active or not. */
-  const canViewMembers = computed(
-    () =>
-      ['ADMIN', 'MEMBER'].includes(teamOrgObj.value?.level ?? '') ||
-      /ADMIN|MEMBER/.test(teamObj().myLevel ?? ''),
-  )
+  const canViewMembers = computed(() => isColleague(teamOrgObj.value ?? {}) || isInTeam(teamObj().myLevel))
 
   /** Whoever waits to be let in sees nobody else who waits. */
   const pendingMembers = computed(() => {

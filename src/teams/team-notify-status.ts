@@ -1,4 +1,5 @@
 import type { KnownTeam } from '@/core/records/teams'
+import { takesPart } from '@/core/records/teams'
 
 /** Where a team is switched off or silent: "team_all", "team_chat", "team_cases", separated by blanks. */
 export interface TeamNotifyStatus {
@@ -10,7 +11,7 @@ const areas = ['team_chat', 'team_cases'] as const
 
 /** How far the user has turned a team's notifications down; nothing when they are all on. */
 export function teamNotifyStatus({ myLevel, notifications }: KnownTeam): TeamNotifyStatus | null {
-  if ((myLevel !== 'ADMIN' && myLevel !== 'MEMBER') || !notifications?.notify) return null
+  if (!takesPart(myLevel) || !notifications?.notify) return null
   if (notifications.notify === 'NO') return { off: 'team_all', muted: '' }
 
   const off: string[] = []

@@ -1,5 +1,6 @@
 import { computed, ref, watch } from 'vue'
 import type { KnownTeam } from '@/core/records/teams'
+import { takesPart } from '@/core/records/teams'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
 import type { Tab } from '@/shared/components/tab'
@@ -23,7 +24,7 @@ function useSections(teamObj: () => KnownTeam) {
     canViewMembers,
     pendingJoinCount,
     path: computed(() => `/teams/${teamObj().team_uid}`),
-    isActive: computed(() => ['ADMIN', 'MEMBER'].includes(teamObj().myLevel ?? '')),
+    isActive: computed(() => takesPart(teamObj().myLevel)),
     teamChatCount: computed(() => (root.unreads.teams.includes(teamObj().team_uid) ? 1 : 0)),
   }
 }

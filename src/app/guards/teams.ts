@@ -1,4 +1,5 @@
 import type { RouteLocationNormalized } from 'vue-router'
+import { isColleague } from '@/core/records/orgs'
 import type { KnownTeam } from '@/core/records/teams'
 import type { MainRoot } from '@/core/root'
 import { once } from '../once'
@@ -33,7 +34,7 @@ async function allowedPath(root: MainRoot, { path, name, params }: RouteLocation
   if (!belongsTo(team)) {
     if (name !== 'Team-Index' && name !== 'Team-People') return base
     await arrival(root, () => orgOf(root, team))
-    return ['ADMIN', 'MEMBER'].includes(orgOf(root, team)?.level ?? '') ? `${base}/people` : base
+    return isColleague(orgOf(root, team) ?? {}) ? `${base}/people` : base
   }
   if (team.myActive === false) return `${base}/people`
   const mayStay = path !== base && (!adminRoutes.includes(String(name)) || team.myLevel === 'ADMIN')

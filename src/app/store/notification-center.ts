@@ -1,3 +1,4 @@
+import { isColleague } from '@/core/records/orgs'
 import { useI18n } from '@/core/region'
 import type { MainRoot } from '@/core/root'
 import { rootMixin } from '@/core/root-mixin'
@@ -47,7 +48,7 @@ function orgItems({ myOrgs, userObj }: MainRoot) {
     const requests = level === 'ADMIN' ? requestsIn(members) : 0
 
     if (me?.level === 'PENDING_INVITE') items.invites.push({ path, text, org_uid, label: 'INVITED' })
-    if (approved && /^(ADMIN|MEMBER)/.test(me?.level ?? '') && !me!.org_position)
+    if (approved && me && isColleague(me) && !me.org_position)
       items.positions.push({
         path,
         text: `Set your position<span style="opacity: .7"> at ${text}</span>`,

@@ -127,7 +127,8 @@ export const KnownOrgs = Upsertable<KnownOrg, 'org_uid'>('org_uid', {
 })
 
 /** Whether somebody of this level works there; others see only what is public. */
-export const isColleague = ({ level }: { level: OrgLevel | null }) => level === 'ADMIN' || level === 'MEMBER'
+export const isColleague = ({ level }: { level?: OrgLevel | null }): boolean =>
+  level === 'ADMIN' || level === 'MEMBER'
 
 /** Whether the organisation has approved everybody whose mail address is of this domain. */
 export function approvesAddress({ approve_domains }: KnownOrg, address?: string | null): boolean {

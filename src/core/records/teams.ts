@@ -7,6 +7,12 @@ import { Upsertable } from './upsertable'
 export type TeamLevel =
   'ADMIN' | 'MEMBER' | 'ADMIN_INACTIVE' | 'MEMBER_INACTIVE' | 'PENDING_REQUEST' | 'PENDING_INVITE' | 'REMOVED'
 
+/** Whether somebody of this level works on the team's cases and takes part in its chat. */
+export const takesPart = (level?: TeamLevel | null): boolean => level === 'ADMIN' || level === 'MEMBER'
+
+/** Whether somebody of this level is in the team, also while inactive. */
+export const isInTeam = (level?: TeamLevel | null): boolean => /^(ADMIN|MEMBER)/.test(level ?? '')
+
 export interface TeamMember {
   user_uid: string
   level: TeamLevel

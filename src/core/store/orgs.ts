@@ -144,7 +144,7 @@ export const _orgs = rootMixin<OrgRecordsStore>()({
     myOrgPositions() {
       return this.myOrgs.flatMap(({ org_uid, org_name, members }) => {
         const { level, org_position, org_position_primary = null } = ownMember(this, members) ?? {}
-        if (!org_position || !/^(ADMIN|MEMBER)/.test(level ?? '')) return []
+        if (!org_position || !isColleague({ level })) return []
         return [{ org_uid, org_name, org_position, org_position_primary }]
       })
     },

@@ -3,6 +3,7 @@ import type { CaseForm, ClosingNote, NewActionable } from '../protocol/cases'
 import type { Actionable, CaseRecord } from '../records/cases'
 import { Cases } from '../records/cases'
 import { rootMixin } from '../root-mixin'
+import { takesPart } from '../records/teams'
 
 /** What the user may do with a case, seen from the team of the route. */
 export interface CaseConditions {
@@ -129,10 +130,7 @@ export const _teamCases = rootMixin<TeamCasesStore>()({
         canAbandon: !isClosed && isMyClaimed,
         canClose: !isClosed && ((isMyCreated && !is_patient) || (isMyClaimed && state === 'OPEN')),
         canReopen:
-          isClosed &&
-          !is_patient &&
-          !is_guest &&
-          ['ADMIN', 'MEMBER'].includes(this.knownTeam(caseObj.team_uid).myLevel ?? ''),
+          isClosed && !is_patient && !is_guest && takesPart(this.knownTeam(caseObj.team_uid).myLevel),
       }
     },
   },

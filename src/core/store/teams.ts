@@ -3,7 +3,7 @@ import { perRoot } from '../per-root'
 import type { DataOf, Envelope, PushHandlers, ReplyOf } from '../protocol'
 import type { TeamPushes, TeamRecord } from '../protocol/teams'
 import type { KnownTeam, TeamLabelList, TeamNotifications } from '../records/teams'
-import { KnownTeams, TeamLabels } from '../records/teams'
+import { isInTeam, KnownTeams, takesPart, TeamLabels } from '../records/teams'
 import { Pushed } from '../pushed'
 import { sameContent } from '../records/upsertable'
 import { rootMixin } from '../root-mixin'
@@ -12,6 +12,7 @@ import { _teamCases } from './team-cases'
 import type { TeamLevelsStore } from './team-levels'
 import { _teamLevels } from './team-levels'
 import { interruptTeamThread, teamMessages } from './team-messages'
+import { isColleague } from '../records/orgs'
 
 interface TeamRecordsStore extends PushHandlers<TeamPushes> {
   /** The user's teams and every other one that was shown. */
@@ -55,9 +56,6 @@ interface TeamRecordsStore extends PushHandlers<TeamPushes> {
 
 /** Teams, their members, labels and settings, and what they do with their cases. */
 export interface TeamsStore extends TeamRecordsStore, TeamLevelsStore, TeamCasesStore {}
-
-const activeLevels = ['ADMIN', 'MEMBER']
-const memberLevels = [...activeLevels, 'ADMIN_INACTIVE', 'MEMBER_INACTIVE']
 
 const pushed = perRoot(
   () => new Pushed(),
@@ -132,12 +130,12 @@ export const _teams = rootMixin<TeamRecordsStore>()({
     },
 
     _teamIsMember({ myLevel }) {
-      return memberLevels.includes(myLevel ?? '')
+      return isInTeam(myLevel)
     },
 
     teamOrgMembers({ org_uid }) {
       const members = this.myOrgs.find((org) => org.org_uid === org_uid)?.members ?? []
-      const belongs = members.filter(({ level }) => level === 'ADMIN' || level === 'MEMBER')
+      const belongs = members.filter(isColleague)
       return new Set(belongs.map((member) => member.user_uid))
     },
 
@@ -145,9 +143,8 @@ export const _teams = rootMixin<TeamRecordsStore>()({
       const known = KnownTeams(this.knownTeamsStore)
       const list = [teams].flat().map((team) => this.teamMutate(team))
       for (const { team_uid, myLevel } of list) {
-        const tookPart = activeLevels.includes(known.get(team_uid)?.myLevel ?? '')
-        if (tookPart && myLevel !== undefined && !activeLevels.includes(myLevel ?? ''))
-          interruptTeamThread(this, team_uid)
+        const tookPart = takesPart(known.get(team_uid)?.myLevel)
+        if (tookPart && myLevel !== undefined && !takesPart(myLevel)) interruptTeamThread(this, team_uid)
       }
       known.upsert(list, 'COMPARE')
       const awaited = this.preloadTeamObj?.team_uid

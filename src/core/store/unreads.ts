@@ -2,7 +2,9 @@ import { toRaw } from 'vue'
 import type { PushHandlers } from '../protocol'
 import type { PushTargetDevice, UnreadPushes, Unreads } from '../protocol/unreads'
 import type { KnownOrg } from '../records/orgs'
+import { isColleague } from '../records/orgs'
 import type { KnownTeam } from '../records/teams'
+import { isInTeam, takesPart } from '../records/teams'
 import { sameContent } from '../records/upsertable'
 import { rootMixin } from '../root-mixin'
 
@@ -55,9 +57,6 @@ export const emptyUnreads = (): Unreads => ({
 
 const firstPushRegistrationTimeout = 100
 
-const activeLevels = ['ADMIN', 'MEMBER']
-const ownLevels = [...activeLevels, 'ADMIN_INACTIVE', 'MEMBER_INACTIVE']
-
 const joinRequests = ({ members }: { members: { level: string }[] }) =>
   members.filter((member) => member.level === 'PENDING_REQUEST').length
 
@@ -80,11 +79,11 @@ export const _notifications = rootMixin<UnreadsStore>()({
       const unreadTeams = new Set(teams)
       for (const team of this.myTeams) {
         if (team.myLevel === 'ADMIN') count += joinRequests(team)
-        if (activeLevels.includes(team.myLevel ?? '') && unreadTeams.has(team.team_uid)) count++
+        if (takesPart(team.myLevel) && unreadTeams.has(team.team_uid)) count++
       }
       for (const org of this.myOrgs) {
         if (org.level === 'ADMIN') count += joinRequests(org)
-        if (activeLevels.includes(org.level ?? '') && org.unreadPosts) count++
+        if (isColleague(org) && org.unreadPosts) count++
       }
       return count
     },
@@ -130,7 +129,7 @@ export const _notifications = rootMixin<UnreadsStore>()({
     },
 
     getBinaryUnreadOrg(org) {
-      const belongs = org.isFollower || activeLevels.includes(org.level ?? '')
+      const belongs = org.isFollower || isColleague(org)
       const wantsAttention =
         org.level === 'PENDING_INVITE' ||
         (belongs && !!org.unreadPosts) ||
@@ -141,7 +140,7 @@ export const _notifications = rootMixin<UnreadsStore>()({
     getBinaryUnreadTeam(team) {
       if (!this.focusMode) {
         if (team.myLevel === 'PENDING_INVITE') return 1
-        if (!ownLevels.includes(team.myLevel ?? '')) return 0
+        if (!isInTeam(team.myLevel)) return 0
         if (this.unreads.teams.includes(team.team_uid)) return 1
         if (team.myLevel === 'ADMIN' && joinRequests(team)) return 1
       }

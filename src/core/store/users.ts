@@ -7,6 +7,7 @@ import type { Envelope, PushHandlers, ReplyOf } from '../protocol'
 import type { ContactGroup, KnownUser, OnlineStatus } from '../records/people'
 import { addContactGroupLabel, KnownUsers } from '../records/people'
 import type { KnownTeam } from '../records/teams'
+import { isInTeam } from '../records/teams'
 import { sameContent } from '../records/upsertable'
 import type { Root } from '../root'
 import { Pushed } from '../pushed'
@@ -125,8 +126,6 @@ async function takeContactGroup<R extends Envelope<ContactGroup>>(root: Root, re
 const labelOf = (entry: unknown) =>
   entry && typeof entry === 'object' ? (entry as { label?: string }).label : entry
 
-const ownLevels = ['ADMIN', 'ADMIN_INACTIVE', 'MEMBER', 'MEMBER_INACTIVE']
-
 const isUid = (uid: unknown): uid is string => typeof uid === 'string' && uid.length === 36
 
 export const _users = rootMixin<UsersStore>()({
@@ -148,7 +147,7 @@ export const _users = rootMixin<UsersStore>()({
       return this.myContactsStore.flatMap((uid) => known.get(uid) ?? []).filter((user) => user.last_name)
     },
     myTeamContacts() {
-      const ownTeams = this.myTeams.filter((team) => ownLevels.includes(team.myLevel ?? ''))
+      const ownTeams = this.myTeams.filter((team) => isInTeam(team.myLevel))
       const ownUids = new Set(ownTeams.map((team) => team.team_uid))
       return this.myTeamContactsStore
         .filter((uid) => !ownUids.has(uid))
