@@ -44,6 +44,7 @@ test('a case is claimed, talked through, closed with a note and reopened', async
   await dialog.getByTestId('action:generate-summary').click()
   await expect(dialog.getByText('AI-generated summary.')).toBeVisible()
   await dialog.getByTestId('input:closing-note').fill('NIV started, pH 7.34 after an hour.')
+  sandbox.faults.rule({ name: 'send-chat-message', times: 1, error: 'No room' })
   sandbox.faults.rule({ name: 'team-change-case-state', times: 1, error: 'Still busy' })
   await dialog.getByTestId('action:confirm-close').click()
   await expect(amelia.getByText('Still busy')).toBeVisible()
