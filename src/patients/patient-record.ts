@@ -1,4 +1,5 @@
 import { computed, onBeforeUnmount, watch } from 'vue'
+import type { Envelope } from '@/core/protocol/envelope'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
 
@@ -10,23 +11,30 @@ export function usePatientRecord(embedPatientUid?: string | null) {
   return { patientUid, patientObj }
 }
 
-/** Goes on to another page, unless the user has left this one: nobody's screen may turn into another patient's. */
-export function useGoOn() {
+/** Whether the user is still on this page. What comes late must not turn another patient's page into this one's. */
+export function useIsHere() {
   let isOpen = true
   onBeforeUnmount(() => (isOpen = false))
-  return (go: () => unknown) => void (isOpen && go())
+  return () => isOpen
 }
 
 /** The patient of a form. It closes onto their card, also when the user may not see them any more. */
 export function usePatientForm() {
   const root = useRoot<MainRoot>()
-  const goOn = useGoOn()
+  const isHere = useIsHere()
   const record = usePatientRecord()
-  const close = () => goOn(() => root.$router.remove(`/patients/${record.patientUid}`))
+  const { patientUid, patientObj } = record
+  const close = () => void (isHere() && root.$router.remove(`/patients/${patientUid}`))
   watch(
-    () => record.patientObj.value._loadState === 'NOT_FOUND',
+    () => patientObj.value._loadState === 'NOT_FOUND',
     (isGone) => isGone && close(),
     { immediate: true },
   )
-  return { ...record, close }
+
+  /** Who has gone on to another patient must not take a refusal for theirs. */
+  const named = async (answer: Promise<Envelope>): Promise<Envelope> => {
+    const { error } = await answer
+    return error && !isHere() ? { error: `${patientObj.value.fullName}: ${error}` } : answer
+  }
+  return { ...record, close, named }
 }

@@ -1,12 +1,18 @@
-import { reactive, watch } from 'vue'
+import { reactive, ref, watch } from 'vue'
+import type { PracticePatient } from '@/app/top-bar-host'
+import { perRoot } from '@/core/per-root'
 import type { ReplyOf } from '@/core/protocol'
 import type { Priority } from '@/core/records/priority'
 import type { PatientObj } from '@/core/records/patients'
 import type { MainRoot, Root } from '@/core/root'
+import { isLostReply } from '@/core/socket/messages'
 import { useFormDraft } from '@/shared/composables/draft'
 import { providerLocations } from '../provider'
 import type { PatientForm } from './patient-form'
-import { blankPatient } from './patient-form'
+import { blankIdentifier, blankPatient } from './patient-form'
+
+/** What the screen sends under: while it is on its way, no other screen sends. */
+export const sendingKey = 'create-patient'
 
 export const blankCase = () => ({
   enabled: false,
@@ -39,44 +45,87 @@ export function useNewPatient(root: Root) {
     createdUid: null,
   })
   const form: NewPatient = reactive(makeBlank())
+  /** Which patient the form is about: fields that remember what was typed begin anew with each. */
+  const round = ref(0)
   const draft = useFormDraft('patientDraft', form, makeBlank)
-  const { patientObj, caseObj, createdUid } = draft.restore()
-  Object.assign(form.patientObj, patientObj)
-  Object.assign(form.caseObj, caseObj)
-  form.createdUid = createdUid ?? null
+
+  /** The rules of the form hold on to its patient: the fields change, not the object. */
+  function begin({ patientObj, caseObj, createdUid }: Partial<NewPatient> = {}) {
+    const blank = makeBlank()
+    Object.assign(form.patientObj, blank.patientObj, patientObj)
+    form.caseObj = { ...blank.caseObj, ...caseObj }
+    form.createdUid = createdUid ?? null
+    round.value++
+  }
+
+  function restore() {
+    const written = draft.restore()
+    begin(written)
+    return !!written.patientObj
+  }
   // After a reload the user's places arrive later than the form.
-  if (!patientObj && !providerLocations(root).length)
+  if (!restore() && !providerLocations(root).length)
     watch(
       () => providerLocations(root).length,
       () => (form.patientObj.provider = primaryProvider(root)),
       { once: true },
     )
+  // Somebody left while this patient was sent, and is back: the draft tells what has become of it.
+  if (root.isLoading(sendingKey)) watch(() => root.isLoading(sendingKey), restore, { once: true })
 
   function reset() {
-    Object.assign(form, makeBlank())
+    begin()
     draft.forget()
   }
-  return { form, reset }
+
+  /** Takes over who is open in the practice system. What was written about somebody else goes with them. */
+  function importPatient(patient: PracticePatient) {
+    const { first_name, last_name, dob } = patient
+    const identity = { first_name, last_name, dob: dob?.slice(0, 10) }
+    const isSomebodyElse = (Object.keys(identity) as (keyof typeof identity)[]).some(
+      (field) => form.patientObj[field] && form.patientObj[field] !== identity[field],
+    )
+    Object.assign(form.patientObj, patient)
+    if (!isSomebodyElse) return
+    form.patientObj.identifiers = [blankIdentifier()]
+    const { enabled, team_uids } = form.caseObj
+    form.caseObj = { ...blankCase(), enabled, team_uids }
+    round.value++
+  }
+
+  return { form, round, reset, importPatient, keep: draft.keep }
 }
 
 const written = ['first_name', 'last_name', 'dob', 'clinical_info'] as const
 
-/** Makes the card once: after an answer that was lost, the next try finds what the first one has made. */
-export function usePatientCreation(root: MainRoot) {
-  let known: Set<string> | undefined
+/** The patients that were known before a card was sent whose answer was lost. */
+const unanswered = perRoot(
+  (): { known?: Set<string> } => ({}),
+  (root) => root.patientObjStore,
+)
 
-  return async (patient: Partial<PatientObj>): Promise<ReplyOf<'create-patient'>> => {
-    if (known) {
-      await root.getMyPatients({ filters: { archived: false } }, { forceFetch: true })
-      const made = root.patientObjStore.find(
-        (one) =>
-          !known!.has(one.patient_uid) &&
-          one.creator_uid === root.userObj.user_uid &&
-          written.every((field) => (one[field] || null) === (patient[field] || null)),
-      )
-      if (made) return { data: { patient_uid: made.patient_uid } }
+/** Makes the card once: after an answer that was lost, the next try finds what the first one has made. */
+export async function makeCard(
+  root: MainRoot,
+  patient: Partial<PatientObj>,
+): Promise<ReplyOf<'create-patient'>> {
+  const last = unanswered(root)
+  const { known = new Set(root.patientObjStore.map(({ patient_uid }) => patient_uid)) } = last
+  if (last.known) {
+    const { error } = await root.getMyPatients({ filters: { archived: false } }, { forceFetch: true })
+    if (error) return { error }
+    const made = root.patientObjStore.find(
+      (one) =>
+        !known.has(one.patient_uid) &&
+        one.creator_uid === root.userObj.user_uid &&
+        written.every((field) => (one[field] || null) === (patient[field] || null)),
+    )
+    if (made) {
+      last.known = undefined
+      return { data: { patient_uid: made.patient_uid } }
     }
-    known ??= new Set(root.patientObjStore.map(({ patient_uid }) => patient_uid))
-    return root.createPatient(patient)
   }
+  const reply = await root.createPatient(patient)
+  last.known = isLostReply(reply) ? known : undefined
+  return reply
 }

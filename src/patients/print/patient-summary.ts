@@ -1,5 +1,6 @@
 import { formatCompactDate, formatDateTimeBasic } from '@/core/dates'
 import type { Identifier } from '@/core/records/identifiers'
+import type { LoadState } from '@/core/records/people'
 import type { PatientLog, PatientObj } from '@/core/records/patients'
 import type { Root } from '@/core/root'
 import type { PrintMediaEntry } from '@/shared/print/print-media'
@@ -42,6 +43,11 @@ async function logsOf(root: Root, patient_uid: string, type: 'notes' | 'logs'): 
   return [...data].reverse()
 }
 
+/** "No clinical information" must never stand for what has not arrived. */
+function requireLoaded({ _loadState }: { _loadState: LoadState }) {
+  if (_loadState === 'LOAD') throw new Error('Not everything could be loaded, nothing was printed.')
+}
+
 /** Everything that a summary says, taken from the card as it is now. It fails rather than leave something out. */
 export async function summarise(
   root: Root,
@@ -49,6 +55,8 @@ export async function summarise(
   options: Partial<PrintSelection> | null,
   mobile: string,
 ): Promise<PatientSummary> {
+  if (patient._loadState === 'LOAD') await root.syncKnownPatients(patient.patient_uid)
+  requireLoaded(patient)
   const { patient_uid, provider, suburbPostcode: suburb, creator_uid } = patient
   const creator = patient.subs.find(({ user_uid }) => user_uid === creator_uid)
   const place = provider
@@ -56,7 +64,9 @@ export async function summarise(
     : creator?.location_label
 
   await root.getKnownCase(patient.case_keys)
-  const cases = patient.case_keys.map((key) => root.knownCase(key)).filter(({ case_id }) => case_id)
+  const known = patient.case_keys.map((key) => root.knownCase(key))
+  known.forEach(requireLoaded)
+  const cases = known.filter(({ case_id }) => case_id)
   await root.getKnownTeams(cases.flatMap(({ team_uid }) => team_uid ?? []))
 
   const summary: PatientSummary = {

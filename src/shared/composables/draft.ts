@@ -90,5 +90,10 @@ export function useFormDraft<F extends object>(
       return fields as Partial<F>
     },
     forget: draft.forget,
+    /** At once, also when the user has left the form meanwhile. */
+    keep() {
+      draft.changed()
+      draft.save()
+    },
   }
 }

@@ -37,7 +37,7 @@ export async function mediaForPrint(
   )
 }
 
-/** Waits for the names that a text or a record mentions by their uids. */
+/** Waits for the names that a text or a record mentions by their uids. Paper with a note of nobody is no record. */
 export async function loadNames(root: Root, content: unknown): Promise<void> {
   const text = JSON.stringify(content) ?? ''
   const found = (kind: string) => [
@@ -45,10 +45,15 @@ export async function loadNames(root: Root, content: unknown): Promise<void> {
       [...text.matchAll(new RegExp(`${kind}"?:"?([0-9a-f-]{36}(?::\\d+)?)`, 'g'))].map((one) => one[1]!),
     ),
   ]
+  const uids = found('user_uid')
+  const people = uids.map((uid) => root.knownUser(uid))
   await Promise.all([
-    root.getKnownUsers(found('user_uid'), true),
+    root.getKnownUsers(uids, true),
     root.getKnownTeams(found('(?:team_uid|fromTeam)'), true),
     root.getKnownOrgs(found('org_uid')),
     root.getKnownCase(found('case_key')),
   ])
+  // Whom the server does not know has no name either, but an answer.
+  if (people.some(({ first_name, _loadState, _transient }) => !first_name && !_loadState && !_transient))
+    throw new Error('Not everything could be loaded, nothing was printed.')
 }
