@@ -9,7 +9,7 @@ test.each([
   ['/cases/1', { teams_with_access: ['icu', 'ed'] }, false, 'Message Teams... use @ to mention'],
   ['/cases/1', { teams_with_access: ['icu'] }, 'icu', 'Message Team... use @ to mention'],
   ['/teams/icu', { teams_with_access: ['icu'] }, 'amelia', 'Message Yourself... use @ to mention'],
-  ['/cases/1', { teams_with_access: ['icu'], claimed_by: 'tom' }, 'tom', 'Message Tom... use @ to mention'],
+  ['/cases/own', { teams_with_access: ['icu'], claimed_by: 'tom' }, 'tom', 'Message Tom...'],
   ['/cases/1', { user_uid: 'tom', claimed_by: 'amelia' }, 'tom', 'Message Tom... use @ to mention'],
 ])('at %s a case with %j is a talk with %s', (path, caseObj, uid, placeholder) => {
   let context!: ReturnType<typeof useCaseChatContext>
@@ -20,7 +20,15 @@ test.each([
     },
   }
   const knownUser = (user_uid: string) => ({ user_uid, first_name: names[user_uid] })
-  mount(Thread, {}, { $route: { path }, userObj: { user_uid: 'amelia' }, knownUser })
+  mount(
+    Thread,
+    {},
+    {
+      $route: { path, name: path === '/cases/own' && 'Case-View' },
+      userObj: { user_uid: 'amelia' },
+      knownUser,
+    },
+  )
   const [found] = Object.values(context.chatWithEntity.value)
   expect([found, context.chatWithPlaceholder.value]).toEqual([uid, placeholder])
 })

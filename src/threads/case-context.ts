@@ -3,6 +3,9 @@ import type { MaybeRefOrGetter } from 'vue'
 import type { CaseRecord } from '@/core/records/cases'
 import { useRoot } from '@/core/root'
 
+/** Whoever brings a case can't call others to it. */
+const withoutMentions = ['GuestCaseThread', 'Case-View']
+
 type ShownCase = MaybeRefOrGetter<CaseRecord | null | undefined>
 
 /** What the user may do with the case on screen: nothing until it has arrived. */
@@ -40,7 +43,7 @@ export function useCaseChatContext(caseObj: ShownCase) {
         : entity.user_uid === root.userObj.user_uid
           ? 'Yourself'
           : (entity.first_name ?? '')
-    return `Message ${name}...${root.$route.name === 'GuestCaseThread' ? '' : ' use @ to mention'}`
+    return `Message ${name}...${withoutMentions.includes(String(root.$route.name)) ? '' : ' use @ to mention'}`
   })
 
   return { chatWithEntity, chatWithPlaceholder }
