@@ -120,10 +120,22 @@ test('a note that failed waits on the card and is sent once', async ({ openAs, s
   await field.press('Enter')
   sandbox.faults.drop()
   await expect(notes.first()).toContainText('Failed')
+  await amelia.reload()
   await amelia.getByTestId('action:resend').click()
   await expect(amelia.getByText('Failed,')).toBeHidden()
   const written = sandbox.world.patients.get(uidOf('patient:harold-finchley'))!.logs
   expect(written.filter(({ body }) => body.note === 'Wife rang, she comes at 10.')).toHaveLength(1)
+})
+
+test('a locked card keeps what it says while its provider number changes', async ({ openAs, sandbox }) => {
+  const ephraim = sandbox.world.patients.get(uidOf('patient:ephraim-costa-lindqvist'))!
+  const page = await openAs('amelia', card('ephraim-costa-lindqvist'))
+  await page.getByTestId('input:provider').selectOption('default')
+  await expect.poll(() => ephraim.card.provider).toBeNull()
+  expect(ephraim.card.clinical_info).toContain('Apixaban')
+  await expect(page.getByText('Patient is locked')).toBeVisible()
+  for (const id of ['action:edit-patient', 'action:toggle-edit-clinical', 'action:upload', 'chat-input'])
+    await expect(page.getByTestId(id)).toHaveCount(0)
 })
 
 test('a mention opens the card to somebody, once its author agrees', async ({ openAs, sandbox }) => {
