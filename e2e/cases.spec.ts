@@ -149,7 +149,7 @@ test('the files of a case open from its thread, and lead back to it', async ({ o
   const page = await openAs('amelia', path)
   await page.getByTestId('action:options-button').last().click()
   await page.getByTestId('action:Files Manager').click()
-  await expect(page.getByTestId('case-files')).toContainText('Home oxygen')
+  await expect(page.getByTestId('case-files(claimed)')).toContainText('Home oxygen')
   await page.getByTestId('navigate:case').click()
   await expect(page).toHaveURL(path)
 

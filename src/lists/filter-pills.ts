@@ -61,7 +61,8 @@ const listedTeam = ({ $route, userObj }: MainRoot): string | undefined => {
 }
 
 const teamPills = (root: MainRoot): FilterPill[] => {
-  const categories = root.activeTeamObj?.case_categories ?? []
+  // The server keeps deleted ones, for the cases that have them.
+  const categories = (root.activeTeamObj?.case_categories ?? []).filter(({ deleted }) => !deleted)
   const labels = TeamLabels(root.teamLabels).get(listedTeam(root) ?? '')?.labels ?? []
   return [
     ...categories.map(({ category, category_uid }) => ({

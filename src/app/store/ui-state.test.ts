@@ -45,7 +45,12 @@ it('offers tags and labels as what they are: text that people wrote', async () =
   const { root, router } = setUp({
     onlyKnownPatientTags: [nasty],
     teamLabels: [{ team_uid: 't', labels: [{ label: nasty }, { label: 'gone', in_use: false }] }],
-    activeTeamObj: { case_categories: [{ category: nasty, category_uid: 'c' }] },
+    activeTeamObj: {
+      case_categories: [
+        { category: nasty, category_uid: 'c' },
+        { category: 'Old', category_uid: 'gone', deleted: true },
+      ],
+    },
   })
   await router.push('/teams/t/cases')
   const pills = [...root.patientFilterSelectList, ...root.teamsCasesFilterSelectList]

@@ -1,0 +1,93 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { persist } from '@/core/persist'
+import type { MainRoot } from '@/core/root'
+import { lostReply } from '@/core/socket/messages'
+import { blankCaseForm } from './case-form'
+import { useCaseCreation } from './case-creation'
+
+beforeEach(() => {
+  localStorage.clear()
+  persist.user = 'amelia'
+})
+
+const form = { ...blankCaseForm(), subject: 'Bed request', team_uids: ['icu'] }
+
+/** A server that may lose its answer, and a user who answers "Send this case again?". */
+function setUp(wantsAnother = false) {
+  const server = {
+    cases: [] as (typeof form)[],
+    losesAnswer: false,
+    hidden: 0,
+    error: undefined as string | undefined,
+  }
+  const threadOf = ({ team_uids, ...one }: typeof form, at: number) => ({
+    group_uid: `g${at}`,
+    date_created: Date.now(),
+    cases: team_uids.map((team_uid) => ({ ...one, team_uid, case_id: at + 1 })),
+  })
+  const handle = {
+    yes: (answer: () => void) => (wantsAnother && answer(), handle),
+    no: (answer: () => void) => (wantsAnother || answer(), handle),
+  }
+  const ask = vi.fn((..._: string[]) => handle)
+  const root = {
+    caseThreads: [] as ReturnType<typeof threadOf>[],
+    async getMyCaseGroups() {
+      if (!server.error) root.caseThreads = server.cases.map(threadOf)
+      return { error: server.error }
+    },
+    async teamCreateCase(sent: typeof form) {
+      server.cases.push({ ...sent })
+      if (server.losesAnswer) return lostReply()
+      return {
+        data: [{ group_uid: `g${server.cases.length - 1}`, team_uid: 'icu', case_id: server.cases.length }],
+      }
+    },
+    knownTeam: () => ({ name: 'ICU <b>' }),
+    $prompt: { yesNo: ask },
+  }
+  const open = () => useCaseCreation(root as unknown as MainRoot) as (sent: typeof form) => Promise<object>
+  return { server, ask, open }
+}
+
+test('a case whose answer was lost is found, and none that was there before is taken for it', async () => {
+  const { server, ask, open } = setUp()
+  const create = open()
+  await create(form)
+  server.losesAnswer = true
+  expect(await create(form)).toEqual(lostReply())
+  server.error = 'Not connected'
+  expect(await create(form)).toEqual({ error: 'Not connected' })
+  server.error = undefined
+  expect(await create(form)).toMatchObject({ data: [{ group_uid: 'g1', team_uid: 'icu', case_id: 2 }] })
+  expect(server.cases).toHaveLength(2)
+
+  // It has not arrived at all.
+  await create(form)
+  server.cases.pop()
+  server.losesAnswer = false
+  expect(await create(form)).toMatchObject({ data: [{ group_uid: 'g2' }] })
+  await create(form)
+  expect(server.cases).toHaveLength(4)
+  expect(ask).not.toHaveBeenCalled()
+})
+
+test.each([false, true])(
+  'what may be another case is left to the user, who wants one: %s',
+  async (wantsAnother) => {
+    const { server, ask, open } = setUp(wantsAnother)
+    server.losesAnswer = true
+    const create = open()
+    await create(form)
+    await create({ ...form, message: 'For bed 5' })
+    expect(ask.mock.lastCall![1]).toContain('<b>Bed request</b> to <b>ICU &lt;b&gt;</b>')
+    expect(server.cases).toHaveLength(wantsAnother ? 2 : 1)
+
+    // The page was loaded anew, and the same words may be about something else.
+    await open()(form)
+    expect(ask).toHaveBeenCalledTimes(2)
+    expect(server.cases).toHaveLength(wantsAnother ? 3 : 1)
+    await open()({ ...form, subject: 'Transfer' })
+    expect(ask).toHaveBeenCalledTimes(2)
+  },
+)
