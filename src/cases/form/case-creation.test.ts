@@ -22,7 +22,7 @@ function setUp(wantsAnother = false) {
   }
   const threadOf = ({ team_uids, ...one }: typeof form, at: number) => ({
     group_uid: `g${at}`,
-    date_created: Date.now(),
+    date_created: 1000 + at,
     cases: team_uids.map((team_uid) => ({ ...one, team_uid, case_id: at + 1 })),
   })
   const handle = {

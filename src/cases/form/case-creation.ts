@@ -10,20 +10,12 @@ import { processHtmlTags } from '@/core/text'
 
 type Created = ReplyOf<'team-create-case'>
 
-/** A case that left and may have arrived, and which of the user's cases are others. */
-interface Attempt {
-  at: number
-  others: string[]
-}
-
 const storedAs = 'caseWithoutAnswer'
-/** The clocks of server and device may differ by this much. */
-const drift = 10 * 60_000
-
 const ownOnes: ChatGroupsQuery = { filters: { state: ['OPEN'], createdByUser: true } }
 
-const recentOnes = (root: MainRoot, since: number) =>
-  root.caseThreads.filter(({ date_created }) => date_created > since - drift)
+/** When the newest of the user's own cases was made, by the server's clock. */
+const newestOf = ({ caseThreads }: MainRoot) =>
+  Math.max(0, ...caseThreads.map(({ date_created }) => date_created))
 
 const hasSameSubject =
   ({ subject }: CaseForm) =>
@@ -69,22 +61,23 @@ const answerFor = ({ group_uid, cases }: CaseThread, { team_uids }: CaseForm): C
  */
 export function useCaseCreation(root: MainRoot) {
   const store = persist.user
-  let attempt = store.getItem<Attempt>(storedAs)
-  /** Of this form, and with all the others known. */
+  /** A case without an answer is newer than this. */
+  let newerThan = store.getItem<number>(storedAs)
+  /** It was made of this form, and all older ones were known. */
   let isCertain = false
 
-  function keep(now: Attempt | null) {
-    attempt = now
-    store.setItem(storedAs, now)
+  function keep(time: number | null) {
+    newerThan = time
+    store.setItem(storedAs, time)
   }
 
   return async (form: CaseForm): Promise<Created> => {
-    const { error } = await root.getMyCaseGroups(ownOnes, { forceFetch: !!attempt })
-    if (attempt) {
+    const { error } = await root.getMyCaseGroups(ownOnes, { forceFetch: newerThan !== null })
+    if (newerThan !== null) {
       if (error) return { error }
-      const { at, others } = attempt
-      const alike = recentOnes(root, at)
-        .filter(({ group_uid }) => !others.includes(group_uid))
+      const since = newerThan
+      const alike = root.caseThreads
+        .filter(({ date_created }) => date_created > since)
         .filter(hasSameSubject(form))
       const made = isCertain && alike.find(isSame(form))
       if (made) {
@@ -93,8 +86,7 @@ export function useCaseCreation(root: MainRoot) {
       }
       if (alike[0] && !(await wantsAnother(root, alike[0]))) return { error: 'The case was not sent again' }
     }
-    const at = Date.now()
-    keep({ at, others: recentOnes(root, at).map(({ group_uid }) => group_uid) })
+    keep(newestOf(root))
     isCertain = !error
     const reply = await root.teamCreateCase(form)
     const isThere = !!reply.data?.[0]?.case_id
