@@ -1,7 +1,9 @@
+import { wait } from './wait'
+
 /** Works through a long list in pieces, between which the page can draw and answer. */
 export async function inPieces<T>(list: T[], work: (piece: T[]) => unknown, size = 500): Promise<void> {
   for (let from = 0; from < list.length; from += size) {
-    if (from) await new Promise((resolve) => setTimeout(resolve))
+    if (from) await wait()
     work(list.slice(from, from + size))
   }
 }

@@ -2,9 +2,10 @@ import { computed, nextTick, reactive, watch } from 'vue'
 import { appOrigin, helpSite, supportEmail } from '@/core/deployment'
 import type { MainRoot } from '@/core/root'
 import type { SignInReply } from '@/core/store/sign-in'
+import { wait } from '@/core/wait'
 import { setValueIf } from '@/shared/composables/form'
-import type { ToastHandle } from '@/shared/toaster'
 import { signInMeta } from '@/shared/sign-in-meta'
+import type { ToastHandle } from '@/shared/toaster'
 import { keepVisit } from '../external/interrupted-visit'
 import { emptyForm, fieldStates } from './login-form'
 import { nativeSsoLogin } from './native-sso'
@@ -12,8 +13,6 @@ import { nativeSsoLogin } from './native-sso'
 export type LoginField = 'email' | 'password'
 
 export type Login = ReturnType<typeof useLogin>
-
-export const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
 
 const firstStep = () => ({
   /** Only after a first try do the fields say what is wrong with them. */
@@ -77,13 +76,13 @@ export function useLogin(root: MainRoot, focus: (field: LoginField) => void) {
 
   /** Where the provider of single sign-on takes over, the page is left behind. */
   async function leaveFor(ssoLink: string) {
-    await pause(500)
+    await wait(500)
     if (root.buildInfo.appType === 'app') void nativeSsoLogin(root, new URL(ssoLink, appOrigin).pathname)
     else {
       keepVisit(root)
       window.location.assign(ssoLink)
     }
-    await pause(2000)
+    await wait(2000)
     login.authType = null
   }
 
@@ -130,7 +129,7 @@ export function useLogin(root: MainRoot, focus: (field: LoginField) => void) {
       serverErrors: reply.errors ?? {},
     })
     // The refusal also leads to the page's bare address, and that closes whatever is open.
-    await pause(0)
+    await wait(0)
     if (!isCodeAsked) {
       tell(root.$toaster.response(reply))
       focus('password')
@@ -143,7 +142,7 @@ export function useLogin(root: MainRoot, focus: (field: LoginField) => void) {
     const reply = heard(await root.loginUser({ ...login.loginObj, meta: signInMeta(root.buildInfo) }))
     if (!reply) return
     if (reply.error) await refused(reply)
-    else await pause(500)
+    else await wait(500)
     login.loginObj.token = null
     // The code is sent together with the same password.
     if (!login.mfaTokenRequired) login.loginObj.password = null

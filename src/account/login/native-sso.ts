@@ -2,6 +2,7 @@ import { v4 as uuid } from 'uuid'
 import { useFetchByAppType } from '@/core/fetch-by-app-type'
 import { jsonHeaders } from '@/core/http'
 import type { MainRoot } from '@/core/root'
+import { wait } from '@/core/wait'
 
 /** How a sign-in at a provider went, as the server tells the phone app. */
 interface SsoCheck {
@@ -56,7 +57,7 @@ export async function nativeSsoLogin(root: MainRoot, path: string): Promise<void
 
   let lostAnswers = 0
   while (isOpen) {
-    await new Promise((resolve) => setTimeout(resolve, pollPause))
+    await wait(pollPause)
     const check = isOpen ? await fetchSsoCheck(root, channel) : undefined
     if (!isOpen) return
     if (!check) {

@@ -3,9 +3,9 @@ import { useI18n } from '@/core/region'
 import type { MainRoot } from '@/core/root'
 import type { SignInReply } from '@/core/store/sign-in'
 import { processHtmlTags } from '@/core/text'
+import { wait } from '@/core/wait'
 import { signInMeta } from '@/shared/sign-in-meta'
 import type { Login } from './login'
-import { pause } from './login'
 
 /** Signing in with what a provider of single sign-on has sent back in the address of the page. */
 export function useSingleSignOn(root: MainRoot, { login, whileSending, reset }: Login) {
@@ -14,7 +14,7 @@ export function useSingleSignOn(root: MainRoot, { login, whileSending, reset }: 
     await whileSending(async () => {
       const reply = await signIn()
       // A refusal also leads to the page's bare address, and that closes whatever is open.
-      await pause(0)
+      await wait(0)
       // An identity without an account gets one now.
       if (!login.ssoLoginObj) root.succeeded(reply)
     })
@@ -35,7 +35,7 @@ export function useSingleSignOn(root: MainRoot, { login, whileSending, reset }: 
     login.ssoLoginObj = identity
     root.loading('login-sso', true)
     const reply = await root.registerUserSSO(identity)
-    if (!reply) await pause(2000)
+    if (!reply) await wait(2000)
     else if (!reply.error) await root.loginUserSSO(identity)
     root.loading('login-sso', false)
     if (root.userObj.token) return

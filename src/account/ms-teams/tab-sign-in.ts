@@ -5,6 +5,7 @@ import { getMsTeamsContext, loadMsTeamsHost, msTeamsHost } from '@/core/ms-teams
 import type { OwnUser } from '@/core/records/own-user'
 import { useI18nActions } from '@/core/region'
 import { readStoredSession, writeStoredSession } from '@/core/stored-session'
+import { wait } from '@/core/wait'
 import { readTabPage, tabTarget } from './tab-target'
 
 interface AuthReply {
@@ -22,8 +23,6 @@ export type Problem = 'phone' | 'outside' | 'unexpected' | 'unreachable' | 'refu
 const hostPatience = 2500
 const step = 1000
 const mostRetries = 3
-
-const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
 
 /** Nothing of the tab stays behind in the history. */
 const leaveFor = (path: string) => window.location.replace(path)
@@ -59,7 +58,7 @@ export function useTabSignIn() {
     const userObj = { user_uid, token, approved, validated, registrationStatus }
     writeStoredSession({ ...before, aadObjId: teams.user?.id, userObj }, before)
     Object.assign(page, { loading: false, firstName: first_name ?? '' })
-    await pause(step)
+    await wait(step)
     await open()
   }
 
@@ -67,7 +66,7 @@ export function useTabSignIn() {
     Object.assign(page, { show: true, loading: true, problem: null, message: '' })
     if (!teams.isTeams) {
       stop('outside')
-      await pause(step)
+      await wait(step)
       return leaveFor('/')
     }
     try {
@@ -78,7 +77,7 @@ export function useTabSignIn() {
       if (type === 'retry') {
         if (retryAttempts >= mostRetries) return void stop('unexpected')
         retryAttempts++
-        await pause(step)
+        await wait(step)
         return signIn()
       }
       if (type === 'register') Object.assign(page, { loading: false, finishRegoUrl: regoLink ?? null })
@@ -102,14 +101,14 @@ export function useTabSignIn() {
     }
     const { userObj: _, aadObjId: __, ...device } = stored ?? {}
     writeStoredSession(device, stored)
-    await pause(step)
+    await wait(step)
     await signIn()
   }
 
   async function start() {
-    const context = await Promise.race([loadMsTeamsHost().then(getMsTeamsContext), pause(hostPatience)])
+    const context = await Promise.race([loadMsTeamsHost().then(getMsTeamsContext), wait(hostPatience)])
     if (!context) return leaveFor('/')
-    teams = context as MsTeamsContext
+    teams = context
     await useI18nActions(config).checkRegion()
     document.documentElement.classList.toggle('dark-mode', teams.theme !== 'default')
     if (!teams.isPhone) return again()

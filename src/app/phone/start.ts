@@ -1,10 +1,9 @@
 import type { MainRoot } from '@/core/root'
+import { wait } from '@/core/wait'
 
 const startedAt = Date.now()
 const splashShown = 1500
 const themeFollows = 500
-
-const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
 
 /** Shows the page inside the phone shell, but does not let the splash screen flicker. */
 export async function hideSplashScreen(root?: MainRoot): Promise<void> {

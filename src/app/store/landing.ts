@@ -1,6 +1,7 @@
 import { takeVisit } from '@/account/external/interrupted-visit'
 import { sameContent } from '@/core/records/upsertable'
 import type { MainRoot } from '@/core/root'
+import { wait } from '@/core/wait'
 
 declare global {
   /** This page has just registered a new person. */
@@ -29,8 +30,7 @@ function privatePath({ $router }: MainRoot, path = ''): string | undefined {
 
 /** Whether the organisation takes people who come by its registration link or its single sign-on. */
 async function acceptsNewcomers(root: MainRoot, org_uid: string, isDirect: boolean): Promise<boolean> {
-  const late = new Promise<undefined>((resolve) => setTimeout(resolve, orgPatience))
-  const reply = await Promise.race([root.orgGet(org_uid), late])
+  const reply = await Promise.race([root.orgGet(org_uid), wait(orgPatience)])
   if (!reply?.data) console.warn('The organisation could not be loaded:', reply?.error)
   return !!(isDirect ? reply?.data?.allow_direct_registration : reply?.data?.sso_provisioning_token)
 }

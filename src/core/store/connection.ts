@@ -9,10 +9,11 @@ import type { Envelope } from '../protocol'
 import type { OwnUser } from '../records/own-user'
 import { useI18n, useI18nActions } from '../region'
 import type { Root } from '../root'
-import { readStoredSession } from '../stored-session'
 import { rootMixin } from '../root-mixin'
 import { logger, YarvClient } from '../socket'
 import type { Auth, ClosedSocket, Push, SocketState } from '../socket/messages'
+import { readStoredSession } from '../stored-session'
+import { wait } from '../wait'
 import { forgetUnsent } from './unsent'
 
 /** The realtime channel: when it connects, and what becomes of what it reports. */
@@ -52,8 +53,6 @@ export interface ConnectionStore {
 }
 
 type Timer = ReturnType<typeof setTimeout>
-
-const wait = (delay: number) => new Promise((resolve) => setTimeout(resolve, delay))
 
 /** With these reasons the server, or another tab, ends the session. */
 const signOutReasons = ['AUTH_FAIL', 'AUTH_TIMEOUT', 'LOGOUT', 'MICROSOFT_MISMATCH', 'kick_maintenance']

@@ -14,6 +14,7 @@ import { rootMixin } from '../root-mixin'
 import { withError } from '../refusal'
 import { scrubLinks } from '../scrub'
 import { lostReply } from '../socket'
+import { wait } from '../wait'
 
 /** `wsApi`, the one request call of every store, and the requests that belong to no store. */
 export interface RequestsStore {
@@ -42,7 +43,7 @@ export const requests = rootMixin<RequestsStore>()({
   methods: {
     async wsApi(name, ...[data, noReply]) {
       const { trace } = useEventTracer()
-      while (!this.yarv) await new Promise((resolve) => setTimeout(resolve, 100))
+      while (!this.yarv) await wait(100)
       try {
         const copy = data === undefined ? undefined : JSON.parse(JSON.stringify(data))
         trace(`yarv:send:${name}`, copy, noReply ? { noReply } : {})

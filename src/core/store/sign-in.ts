@@ -10,6 +10,7 @@ import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
 import { lostReply } from '../socket'
 import { readStoredSession, writeStoredSession } from '../stored-session'
+import { wait } from '../wait'
 import type { ReportsStore } from './reports'
 import { reports } from './reports'
 
@@ -267,10 +268,9 @@ export const signIn = rootMixin<AccessStore>()({
       }
       if (token) {
         useEventTracer().trace('userLogout', { reason })
-        const patience = new Promise((resolve) => setTimeout(resolve, logoutPatience))
-        if (this.wsConnected) await Promise.race([this.wsApi('logout', token), patience])
+        if (this.wsConnected) await Promise.race([this.wsApi('logout', token), wait(logoutPatience)])
         // Answers that came together with this one are stored first, and then forgotten with the rest.
-        await new Promise((resolve) => setTimeout(resolve))
+        await wait()
       }
       // When the server closes the socket, the page signs out by itself; the next user may be signed in by now.
       if (this.userObj.token === token) await this.postUserLogout(reason)

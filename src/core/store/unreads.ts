@@ -7,6 +7,7 @@ import type { KnownTeam } from '../records/teams'
 import { isInTeam, takesPart } from '../records/teams'
 import { sameContent } from '../records/upsertable'
 import { rootMixin } from '../root-mixin'
+import { wait } from '../wait'
 
 /** Unread sets and counts, and the registration for notifications. */
 export interface UnreadsStore extends PushHandlers<UnreadPushes> {
@@ -62,8 +63,6 @@ const joinRequests = ({ members }: { members: { level: string }[] }) =>
 
 /** The description of this device, which arrives a moment after the page has loaded. */
 const thisDevice = () => (globalThis as { device?: object }).device
-
-const wait = (delay: number) => new Promise((resolve) => setTimeout(resolve, delay))
 
 export const _notifications = rootMixin<UnreadsStore>()({
   loadedForUser: () => ({ unreads: emptyUnreads(), pushRegistrationTimeout: firstPushRegistrationTimeout }),

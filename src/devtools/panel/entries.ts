@@ -1,5 +1,6 @@
 import type { Envelope } from '@/core/protocol'
 import type { Root } from '@/core/root'
+import { wait } from '@/core/wait'
 
 /** Made-up patients and cases for test servers. */
 
@@ -48,7 +49,7 @@ export const createFakeCase = (root: Root, team_uid: string): Promise<Envelope> 
 export async function createMany(amount: number, create: () => Promise<Envelope>): Promise<number> {
   let created = 0
   for (let attempt = 0; attempt < amount; attempt++) {
-    if (attempt) await new Promise((resolve) => setTimeout(resolve, 1000))
+    if (attempt) await wait(1000)
     const reply = await create().catch((error: unknown) => ({ error }))
     if (reply.error) console.error('No entry was created:', reply.error)
     else created++

@@ -3,6 +3,7 @@ import { productDomain } from '@/core/deployment'
 import { guestAliasesByEnv, guestEnvByHostStr, guestLocationStrType } from '@/core/guest-hosts'
 import { persist } from '@/core/persist'
 import type { Root } from '@/core/root'
+import { wait } from '@/core/wait'
 
 /** The hosts whose servers the page can work with. */
 export function hostOptions({ actualHost, staticHost, host }: Config): string[] {
@@ -18,7 +19,7 @@ export function hostOptions({ actualHost, staticHost, host }: Config): string[] 
 /** Nobody stays signed in at a server that the page no longer talks to. */
 export async function changeHost(root: Root, chosen: string): Promise<void> {
   if (root.userObj.token) void root.userLogout('another host was chosen')
-  while (root.userObj.token) await new Promise((resolve) => setTimeout(resolve, 100))
+  while (root.userObj.token) await wait(100)
   persist.setItem('qe:forceHost', chosen === root.config.actualHost ? null : chosen)
   location.reload()
 }

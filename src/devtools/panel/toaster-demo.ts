@@ -1,4 +1,5 @@
 import type { Root } from '@/core/root'
+import { wait } from '@/core/wait'
 import type { ToastAction } from '@/shared/toaster'
 
 const closes = (text?: string, look?: string): ToastAction => ({
@@ -10,8 +11,6 @@ const view = closes('View')
 const choice = [closes('subtle', 'subtle-action'), closes('default')]
 const levels = ['NORMAL', 'HIGH', 'URGENT']
 const sticky = { duration: null }
-
-const pause = () => new Promise((resolve) => setTimeout(resolve, 1000))
 
 /** Every kind of toast at once, to compare them. */
 export async function toasterDemo({ $toaster, myOrgs }: Root): Promise<void> {
@@ -56,6 +55,6 @@ export async function toasterDemo({ $toaster, myOrgs }: Root): Promise<void> {
         {},
         { ...sticky, action: [] },
       )
-    await pause()
+    await wait(1000)
   }
 }

@@ -2,6 +2,7 @@ import { urlFromStr } from '@/core/guest-hosts'
 import type { CaseForm } from '@/core/protocol/cases'
 import type { ChatGroupsQuery } from '@/core/protocol/messages'
 import { isLostReply } from '@/core/socket/messages'
+import { wait } from '@/core/wait'
 import type { GuestRoot } from '../root'
 
 /** Where the guest came from: the page of a clinic may hold this one in a frame. */
@@ -22,7 +23,7 @@ async function openChats(root: GuestRoot) {
       ? await root.getMyCaseGroups(openOnes, { forceFetch: true })
       : { error: 'offline' }
     if (!error) return root.allCaseThreads
-    await new Promise((resolve) => setTimeout(resolve, pause))
+    await wait(pause)
   }
   return []
 }

@@ -6,6 +6,7 @@ import { KnownUsers } from '@/core/records/people'
 import type { Root } from '@/core/root'
 import { useRoot } from '@/core/root'
 import { searchable } from '@/core/text'
+import { wait } from '@/core/wait'
 import { presenceOf } from '@/shared/composables/presence'
 import type { Member } from './member'
 import { isPending } from './member'
@@ -39,7 +40,6 @@ const byName = (a: { name: string }, b: { name: string }) => compare(a.name, b.n
 
 /** How long the list waits for names before it shows without them. */
 const patience = 3000
-const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
 
 /** The members of a team or an organisation: filtered, sorted, and one page of them. */
 export function useMembersList<M extends Member>(members: () => M[]) {
@@ -69,7 +69,7 @@ export function useMembersList<M extends Member>(members: () => M[]) {
       if (!missing.length) return
       const request = ++asked
       isLoading.value = true
-      await Promise.race([loadInPieces(missing), pause(patience)])
+      await Promise.race([loadInPieces(missing), wait(patience)])
       if (request === asked) isLoading.value = false
     },
     { immediate: true },

@@ -1,6 +1,5 @@
 import { onScopeDispose, ref } from 'vue'
-
-const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
+import { wait } from '@/core/wait'
 
 /** For what is asked again while an answer is still on its way: only the latest request counts. */
 export function useLatestRequest() {
@@ -31,7 +30,7 @@ export function useLatestRequest() {
   async function run<T>(send: () => Promise<T>, delay = 0, key?: string): Promise<T | undefined> {
     const asked = ++latest
     isRunning.value = true
-    if (delay) await pause(delay)
+    if (delay) await wait(delay)
     if (asked !== latest) return undefined
     try {
       const answer = await (key === undefined ? send() : sendOnce(send, key))
