@@ -1,4 +1,3 @@
-import type { FileObj } from '@/core/records/files'
 import type { PostObj } from '@/core/records/orgs'
 import type { Priority } from '@/core/records/priority'
 
@@ -32,11 +31,3 @@ export const fieldsOfPost = ({
   public: !!isPublic,
   post_type,
 })
-
-/** The preview names who uploaded a file. Whoever edits a post did not upload the files of others. */
-export const withUploader = (files: FileObj[], user_uid: string): FileObj[] =>
-  files.map((file) =>
-    file.meta && !file.meta.uploader
-      ? { ...file, meta: { ...file.meta, uploader: `{user_uid:${user_uid}}` } }
-      : file,
-  )

@@ -11,3 +11,10 @@ export function normalizeName(field?: Pick<FieldState, '$value'>): void {
   const [first = ''] = name
   field.$value = first.toUpperCase() + name.slice(first.length)
 }
+
+/** Tidies a name in a form. */
+export function tidyName<Name extends string>(form: Record<Name, string | null>, name: Name): void {
+  const field = { $value: form[name] }
+  normalizeName(field)
+  form[name] = field.$value
+}

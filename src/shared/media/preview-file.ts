@@ -19,7 +19,3 @@ export const viewableFiles = <F extends PreviewFile>(files: F[]): F[] =>
 /** "docx" says more than the official name of that format. */
 export const formatName = ({ fileFormat, name }: Pick<PreviewFile, 'fileFormat' | 'name'>): string =>
   (fileFormat.startsWith('vnd.') && name?.split('.').at(-1)) || fileFormat
-
-/** The uid in "{user_uid:…}". */
-export const uploaderOf = ({ uploader, meta }: PreviewFile): string | undefined =>
-  String(uploader ?? meta.uploader ?? '').replace(/^\{user_uid:|\}$/g, '') || undefined

@@ -29,6 +29,9 @@ export function detectMime(dataURI: string): string {
   return mimeAliases[mime] ?? mime
 }
 
+/** What is said of files that did not arrive. */
+export const failedUploads = (count: number): string => `${count} upload${count > 1 ? 's' : ''} failed`
+
 /** The files that somebody gathers and then uploads together. */
 export function useUploadList(filelimit: () => number) {
   const root = useRoot()

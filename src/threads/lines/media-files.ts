@@ -1,5 +1,6 @@
 import type { MessageBody } from '@/core/records/messages'
 import { displayFileObj } from '@/shared/file-display'
+import { uploaderText } from '@/shared/media/uploader'
 import { isUploadSummary } from '../editor/caption'
 import type { LineEntry, LineFile } from './display-line'
 
@@ -28,6 +29,6 @@ export function lineFiles(entry: LineEntry, author: string | null, viewer?: stri
       note,
       msgId: entry.msg_id,
       canDelete: !!author && author === viewer && !entry.ttDisabled?.edit,
-      uploader: `{user_uid:${author}}`,
+      uploader: uploaderText(author),
     }))
 }
