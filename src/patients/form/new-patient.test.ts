@@ -79,3 +79,20 @@ test('who comes back while a patient is being made learns what has become of it'
   await nextTick()
   expect(second.form).toMatchObject({ createdUid: null, patientObj: { first_name: null } })
 })
+
+test.each([false, true])(
+  'what another tab has sent leaves this one, unless it was changed here: %s',
+  (isChanged) => {
+    const { form, keep, app } = open()
+    Object.assign(form.patientObj, thelma)
+    keep()
+    app.unmount()
+
+    const tab = open()
+    if (isChanged) tab.form.patientObj.first_name = 'Theodora'
+    const key = persist.user.fullKey('patientDraft')
+    persist.user.removeItem('patientDraft')
+    window.dispatchEvent(new StorageEvent('storage', { key, newValue: null }))
+    expect(tab.form.patientObj.first_name).toBe(isChanged ? 'Theodora' : null)
+  },
+)

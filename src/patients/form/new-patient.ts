@@ -1,6 +1,8 @@
-import { reactive, ref, watch } from 'vue'
+import { onScopeDispose, reactive, ref, watch } from 'vue'
 import type { PracticePatient } from '@/app/top-bar-host'
 import { perRoot } from '@/core/per-root'
+import type { PersistChange } from '@/core/persist'
+import { persist } from '@/core/persist'
 import type { ReplyOf } from '@/core/protocol'
 import type { Priority } from '@/core/records/priority'
 import type { PatientObj } from '@/core/records/patients'
@@ -10,6 +12,8 @@ import { useFormDraft } from '@/shared/composables/draft'
 import { providerLocations } from '../provider'
 import type { PatientForm } from './patient-form'
 import { blankIdentifier, blankPatient } from './patient-form'
+
+const draftKey = 'patientDraft'
 
 /** What the screen sends under: while it is on its way, no other screen sends. */
 export const sendingKey = 'create-patient'
@@ -47,7 +51,9 @@ export function useNewPatient(root: Root) {
   const form: NewPatient = reactive(makeBlank())
   /** Which patient the form is about: fields that remember what was typed begin anew with each. */
   const round = ref(0)
-  const draft = useFormDraft('patientDraft', form, makeBlank)
+  const draft = useFormDraft(draftKey, form, makeBlank)
+  /** The form as the draft had it. */
+  let untouched = ''
 
   /** The rules of the form hold on to its patient: the fields change, not the object. */
   function begin({ patientObj, caseObj, createdUid }: Partial<NewPatient> = {}) {
@@ -61,6 +67,7 @@ export function useNewPatient(root: Root) {
   function restore() {
     const written = draft.restore()
     begin(written)
+    untouched = JSON.stringify(form)
     return !!written.patientObj
   }
   // After a reload the user's places arrive later than the form.
@@ -72,6 +79,15 @@ export function useNewPatient(root: Root) {
     )
   // Somebody left while this patient was sent, and is back: the draft tells what has become of it.
   if (root.isLoading(sendingKey)) watch(() => root.isLoading(sendingKey), restore, { once: true })
+
+  // Another page has sent what stands here, too.
+  const store = persist.user
+  const follow = ({ newValue }: PersistChange) => {
+    const isUntouched = JSON.stringify(form) === untouched && !root.isLoading(sendingKey)
+    if (newValue === null && isUntouched) restore()
+  }
+  store.on(draftKey, follow)
+  onScopeDispose(() => store.off(draftKey, follow))
 
   function reset() {
     begin()
