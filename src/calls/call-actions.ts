@@ -5,9 +5,9 @@ import { callLink, resetCallLink } from './call-link'
 import { VideoRoom } from './room/video-room'
 
 function unsupported({ appType, iOS }: BuildInfo): string {
-  if (appType === 'app') return 'Video calls are not supported. Pleas ensure your device is up to date.'
+  if (appType === 'app') return 'Video calls are not supported. Please ensure your device is up to date.'
   if (iOS === 'iPad') return 'Your browser is not supported. Please use Safari 14 or later.'
-  return 'Your browser verison is not supported. Please use the latest Chrome, Firefox, Safari or Edge.'
+  return 'Your browser version is not supported. Please use the latest Chrome, Firefox, Safari or Edge.'
 }
 
 function checkSupported({ buildInfo, $toaster }: Root): boolean {

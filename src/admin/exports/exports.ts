@@ -8,6 +8,7 @@ import type {
   UserActivityRow,
 } from '@/core/protocol/admin'
 import type { Words } from '@/core/region'
+import { fullCaseNumber } from '@/shared/composables/case-label'
 import type { Table } from '@/shared/csv'
 import { csvDuration, csvStamp, csvTime, quoted } from '@/shared/csv'
 
@@ -62,7 +63,7 @@ export const guestVolumeTable = (rows: GuestCaseRow[], { Org }: Words, host: str
   rows: rows.map((row) => [
     row.org_name,
     row.team_name,
-    `${row.case_prefix}${String(row.case_id).padStart(4, '0')}`,
+    fullCaseNumber(row.case_prefix, row.case_id),
     row.case_type,
     row.state,
     quoted(row.subject),

@@ -1,5 +1,6 @@
 import type { Envelope } from '@/core/protocol'
 import type { AdminRequests, AdminUser } from '@/core/protocol/admin'
+import { joinNames } from '@/core/records/people'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
 import { processHtmlTags } from '@/core/text'
@@ -8,7 +9,7 @@ type Change = (command: () => Promise<Envelope>) => Promise<boolean>
 type UserRequest = Extract<keyof AdminRequests, `admin-${string}-user`>
 
 const nameOf = ({ title_name, first_name, last_name }: AdminUser) =>
-  [title_name, first_name, last_name].filter(Boolean).join(' ')
+  joinNames(title_name, first_name, last_name)
 
 /** What the staff can do with an account; what cannot be taken back asks first. */
 export function useUserActions(user: () => AdminUser, change: Change) {

@@ -10,10 +10,14 @@ export interface CaseBadge {
 }
 
 /** As people say it, for example "ABC0007". */
+export const fullCaseNumber = (case_prefix: string | null | undefined, case_id: number): string =>
+  `${case_prefix ?? ''}${String(case_id).padStart(4, '0')}`
+
+/** The same, once both the team and the case are known. */
 export const caseNumber = (
   { case_prefix }: { case_prefix: string | null },
   case_id: number | null,
-): string => (case_prefix && case_id ? `${case_prefix}${String(case_id).padStart(4, '0')}` : '')
+): string => (case_prefix && case_id ? fullCaseNumber(case_prefix, case_id) : '')
 
 /** `inTeam`: the badge stands in the team's own screens and speaks its words. */
 export function caseLabel(

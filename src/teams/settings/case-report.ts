@@ -1,6 +1,7 @@
 import type { CaseMetrics } from '@/core/protocol/teams'
 import type { Identifier } from '@/core/records/identifiers'
 import type { KnownTeam, TeamCaseKind } from '@/core/records/teams'
+import { fullCaseNumber } from '@/shared/composables/case-label'
 import type { Cell, Table } from '@/shared/csv'
 import { csvDuration, csvStamp, csvTime, quoted } from '@/shared/csv'
 import { normaliseIdentifierObj } from '@/threads/lines/identifier-changes'
@@ -34,7 +35,7 @@ export function caseReport(team: KnownTeam, kind: TeamCaseKind, rows: CaseMetric
 
   const cells = (row: CaseMetrics): Cell[] => [
     csvTime(row.last_change),
-    `${case_prefix ?? ''}${String(row.case_id).padStart(4, '0')}`,
+    fullCaseNumber(case_prefix, row.case_id),
     row.state,
     quoted(row.subject ?? ''),
     row.priority,
