@@ -1,6 +1,7 @@
-import { addDays, parseISO } from 'date-fns'
-import type { Words } from '@/core/region'
 import type { SearchQuery } from '@/core/protocol/lookups'
+import type { Words } from '@/core/region'
+import type { Days } from '@/shared/components/fields/day-range'
+import { dayRangeOf } from '@/shared/components/fields/day-range'
 import type { PillOption } from '@/shared/components/pill-option'
 
 /** The parts of the index that each choice searches; nothing of its own searches everything. */
@@ -23,14 +24,7 @@ export const kindOptions = (words: Words): PillOption<Kind>[] =>
     text: value === 'orgs' ? words.orgs : value === 'users' ? 'people' : value,
   }))
 
-/** "yyyy-MM-dd", or empty. */
-export interface Days {
-  from: string
-  to: string
+export function boundsOf(days: Days): NonNullable<SearchQuery['filterDates']> {
+  const { startDate: start, endDate: end } = dayRangeOf(days)
+  return { start, end }
 }
-
-/** From the first moment of one day to the last of the other, by the clock on the user's wall. */
-export const boundsOf = ({ from, to }: Days): NonNullable<SearchQuery['filterDates']> => ({
-  start: from ? parseISO(from).getTime() : null,
-  end: to ? addDays(parseISO(to), 1).getTime() - 1 : null,
-})

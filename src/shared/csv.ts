@@ -1,9 +1,7 @@
 import { formatDuration, formatter, makeDatetimeStringSimple } from '@/core/dates'
 import { saveText } from './save-text'
 
-/** Tables that people open in a spreadsheet. */
-
-/** `quoted` wraps a text in quotes even where it could do without. */
+/** A cell of a table that people open in a spreadsheet: `quoted` wraps a text in quotes even where it could do without. */
 export type Cell = string | number | boolean | null | undefined | { quoted: unknown }
 
 export interface Table {
