@@ -2,7 +2,7 @@ import type { AdminRequests, GrowthData, OrgCountsRow } from '../src/core/protoc
 import { adminUser, beganAt, byStaff, lastActive, wasActive } from './admin-records'
 import type { SandboxCase } from './case-records'
 import type { SandboxOrg } from './org-records'
-import { isColleague, orgTeams } from './org-records'
+import { colleaguesIn, isColleague, orgTeams } from './org-records'
 import type { Handlers, World } from './world'
 
 type ReportRequests = Pick<
@@ -23,15 +23,13 @@ export const adminReportsHandlers = (world: World): Handlers<ReportRequests> => 
   const nameOf = (uid: string | null | undefined) => world.people.get(uid ?? '')?.fullName
   const orgsOf = (uid: string) => [...world.orgs.values()].filter((org) => isColleague(org, uid))
   const orgName = ({ record }: SandboxOrg) => record.org_name ?? ''
-  const colleagues = (org: SandboxOrg) =>
-    org.members.map(({ user_uid }) => user_uid).filter((uid) => isColleague(org, uid))
   const casesOf = (org: SandboxOrg) => {
     const teams = new Set(orgTeams(world, org.org_uid).map(({ team_uid }) => team_uid))
     return [...world.cases.values()].filter(({ team_uid }) => teams.has(team_uid))
   }
 
   function countsOf(org: SandboxOrg, isNew: (time: number) => boolean): OrgCountsRow {
-    const people = colleagues(org)
+    const people = colleaguesIn(org)
     const teams = orgTeams(world, org.org_uid)
     const cases = casesOf(org).filter(({ date_created }) => isNew(date_created))
     const ofType = (type: SandboxCase['case_type']) =>
@@ -79,7 +77,7 @@ export const adminReportsHandlers = (world: World): Handlers<ReportRequests> => 
           id: org.org_uid,
           type: 'org',
           name: orgName(org),
-          members: there(colleagues(org)),
+          members: there(colleaguesIn(org)),
           teams: teams.filter(({ org_uid }) => org_uid === org.org_uid).map(({ team_uid }) => team_uid),
         })),
     }
@@ -88,7 +86,7 @@ export const adminReportsHandlers = (world: World): Handlers<ReportRequests> => 
   return {
     'admin-billing-info': byStaff(world, everyLevel, ({ org_uids }: { org_uids: string[] }) => {
       const chosen = org_uids.flatMap((uid) => world.orgs.get(uid) ?? [])
-      const people = [...new Set(chosen.flatMap(colleagues))]
+      const people = [...new Set(chosen.flatMap(colleaguesIn))]
       return {
         data: people.map((uid) => {
           const { first_name, last_name } = world.people.get(uid)!
@@ -165,7 +163,7 @@ export const adminReportsHandlers = (world: World): Handlers<ReportRequests> => 
     // Every organisation with pharmacists counts as a pharmacy here.
     'admin-medadvisor-pharmacy-list': byStaff(world, everyLevel, () => ({
       data: [...world.orgs.values()].flatMap((org) => {
-        const people = colleagues(org)
+        const people = colleaguesIn(org)
         const pharmacists = people.filter((uid) => {
           const { profession } = world.people.get(uid)!
           return typeof profession === 'object' && profession?.label === 'Pharmacist'

@@ -4,10 +4,10 @@ import type { IntegrationForm } from '../src/core/protocol/integrations'
 import { adminPeopleHandlers } from './admin-people'
 import { byStaff, staffUids } from './admin-records'
 import { adminReportsHandlers } from './admin-reports'
-import { newIntegration } from './integrations'
 import { openGroup } from './group-records'
+import { newIntegration } from './integrations'
 import { postMessage } from './message-records'
-import { isColleague } from './org-records'
+import { colleaguesIn } from './org-records'
 import { personUid } from './people'
 import type { Handlers, World } from './world'
 
@@ -50,7 +50,7 @@ export const adminHandlers = (world: World): Handlers<AdminRequests> => {
   }
   const colleagues = (org_uid: string) => {
     const org = world.orgs.get(org_uid)
-    return org ? org.members.map(({ user_uid }) => user_uid).filter((uid) => isColleague(org, uid)) : []
+    return org ? colleaguesIn(org) : []
   }
 
   return {

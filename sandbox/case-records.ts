@@ -1,8 +1,9 @@
-import type { MessageBody } from '../src/core/records/messages'
 import type { CaseRecord } from '../src/core/records/cases'
 import { Cases } from '../src/core/records/cases'
+import type { MessageBody } from '../src/core/records/messages'
 import { postMessage, postTeamMessage } from './message-records'
 import { linkPatientCase } from './patients'
+import { userToken } from './people'
 import { isTeamMember, teamMembers } from './team-records'
 import { pushUnreads } from './unreads'
 import type { World } from './world'
@@ -121,7 +122,7 @@ export function pushCases(world: World, group_uid: string, alsoTo: string[] = []
 /** With what the conversation about a case begins; its text stands in the card above it. */
 export const openingOf = ({ user_uid }: SandboxCase): MessageBody => ({
   type: 'CASE_LOG',
-  logs: [`Case created by {user_uid:${user_uid}}`],
+  logs: [`Case created by ${userToken(user_uid)}`],
 })
 
 /** Writes into the conversation, and into the chat of each team, what has happened to a case. */
@@ -133,7 +134,7 @@ export function logCase(
   log: string,
   more: MessageBody = {},
 ): void {
-  const body = { ...more, type, logs: [`{user_uid:${by}} ${log}`] }
+  const body = { ...more, type, logs: [`${userToken(by)} ${log}`] }
   postMessage(world, group_uid, by, body)
   for (const { team_uid, case_key } of casesOf(world, group_uid))
     if (!world.teams.get(team_uid)?.individual_uid)

@@ -28,6 +28,10 @@ export const memberOf = (org: SandboxOrg, uid: string) =>
 export const isColleague = (org: SandboxOrg, uid: string) =>
   ['ADMIN', 'MEMBER'].includes(memberOf(org, uid)?.level ?? '')
 
+/** Everybody who works there. */
+export const colleaguesIn = (org: SandboxOrg): string[] =>
+  org.members.map(({ user_uid }) => user_uid).filter((uid) => isColleague(org, uid))
+
 export const notApproved = { error: 'This organisation is waiting for approval' }
 
 /** Private organisations are found by their own people only. */

@@ -10,9 +10,9 @@ import {
   levelOf,
   providerOf,
   subOf,
-  userToken,
   watchReaders,
 } from './patient-records'
+import { userToken } from './people'
 import type { Handlers, World } from './world'
 
 type CareRequests = Pick<

@@ -9,8 +9,8 @@ import {
   levelOf,
   shownLog,
   subOf,
-  userToken,
 } from './patient-records'
+import { userToken } from './people'
 import type { Handlers, World } from './world'
 
 type NoteRequests = Pick<

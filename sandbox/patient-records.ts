@@ -10,7 +10,9 @@ import type {
   PatientSub,
 } from '../src/core/records/patients'
 import { isGone } from './case-records'
-import { teamMembers } from './team-records'
+import { isColleague } from './org-records'
+import { userToken } from './people'
+import { isTeamMember } from './team-records'
 import { pushUnreads } from './unreads'
 import type { Asker, World } from './world'
 
@@ -67,8 +69,6 @@ export function addLog(
   patient.logs.push({ ...log, by })
   return log
 }
-
-export const userToken = (uid: string) => `{user_uid:${uid}}`
 
 export function logCreation(
   world: World,
@@ -132,10 +132,8 @@ export function levelOf(world: World, patient: SandboxPatient, uid: string): Pat
   const teams = [...teamsViaCase(world, patient), ...patient.shared_with_teams]
   const { org_uid, org_available } = patient.card
   const org = org_available && org_uid ? world.orgs.get(org_uid) : undefined
-  const isColleague = org?.members.some(
-    (member) => member.user_uid === uid && ['ADMIN', 'MEMBER'].includes(member.level),
-  )
-  return isColleague || teams.some((team) => teamMembers(world, team).includes(uid)) ? 'READ_ONLY' : undefined
+  const mayRead = (org && isColleague(org, uid)) || teams.some((team) => isTeamMember(world, team, uid))
+  return mayRead ? 'READ_ONLY' : undefined
 }
 
 /** Teams and organisations let people read without a subscription. What comes back tells those who lost that since. */

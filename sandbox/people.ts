@@ -27,6 +27,9 @@ export interface PeopleWorld {
 /** "amelia" → the uid of Amelia Forde. */
 export const personUid = (firstName: string) => uidOf(`person:${firstName.toLowerCase()}`)
 
+/** Stands in texts for the name of a person. */
+export const userToken = (uid: string) => `{user_uid:${uid}}`
+
 const idOf = (label: string) => label.toLowerCase().replace(/[^a-z]+/g, '-')
 const labelled = (label?: string) => (label ? { id: idOf(label), label } : null)
 

@@ -4,7 +4,8 @@ import type { KnownTeam, TeamLevel } from '../src/core/records/teams'
 import { caseFor, casePeople, freeClaims } from './case-records'
 import { postTeamMessage } from './message-records'
 import { isAdmin, isColleague, notApproved, pushOrg } from './org-records'
-import { levelIn, pushTeam, teamFor, teamMembers } from './team-records'
+import { userToken } from './people'
+import { levelIn, openCasesOf, pushTeam, teamFor, teamMembers } from './team-records'
 import { pushUnreads } from './unreads'
 import type { World } from './world'
 
@@ -71,7 +72,7 @@ export function changeTeamLevel(world: World, change: TeamLevelChange, asker: st
     if (wanted === 'REMOVED' || wanted.endsWith('_INACTIVE')) freeClaims(world, team_uid, uid)
     postTeamMessage(world, team_uid, asker, {
       type: wanted === 'PENDING_REQUEST' ? 'TEAM_PENDING_JOIN' : 'TEAM_LOG',
-      logs: [`{user_uid:${uid}} ${describe(before, wanted, uid === asker)}`],
+      logs: [`${userToken(uid)} ${describe(before, wanted, uid === asker)}`],
     })
   })
   if (!team.members.length) setTeamDeleted(world, team, true)
@@ -85,9 +86,7 @@ export function changeTeamLevel(world: World, change: TeamLevelChange, asker: st
 /** The cases of a team go with it, and come back with it; claims do not. */
 export function setTeamDeleted(world: World, team: KnownTeam, deleted: boolean): void {
   if (deleted) for (const uid of teamMembers(world, team.team_uid)) freeClaims(world, team.team_uid, uid)
-  const cases = [...world.cases.values()].filter(
-    (one) => one.team_uid === team.team_uid && one.state === 'OPEN' && !one.deleted,
-  )
+  const cases = openCasesOf(world, team.team_uid)
   const readers = cases.map((one) => casePeople(world, one.group_uid))
   team.deleted = deleted
   cases.forEach((one, index) => {

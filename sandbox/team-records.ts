@@ -1,7 +1,8 @@
 import type { TeamRecord } from '../src/core/protocol/teams'
 import type { CaseLabel } from '../src/core/records/cases'
 import type { KnownTeam, TeamLevel, TeamMember } from '../src/core/records/teams'
-import { KnownTeams } from '../src/core/records/teams'
+import { KnownTeams, takesPart } from '../src/core/records/teams'
+import type { SandboxCase } from './case-records'
 import { isColleague } from './org-records'
 import { personUid } from './people'
 import type { World } from './world'
@@ -31,8 +32,6 @@ export const newMember = (firstName: string, level: TeamLevel): TeamMember => ({
 export const levelIn = (team: KnownTeam | undefined, uid: string): TeamLevel | undefined =>
   team?.members.find((member) => member.user_uid === uid && member.level !== 'REMOVED')?.level
 
-const takesPart = (level?: TeamLevel) => level === 'ADMIN' || level === 'MEMBER'
-
 /** Whoever takes part in the team now. */
 export const teamMembers = (world: World, team_uid: string): string[] =>
   (world.teams.get(team_uid)?.members ?? [])
@@ -42,12 +41,19 @@ export const teamMembers = (world: World, team_uid: string): string[] =>
 export const isTeamMember = (world: World, team_uid: string, uid: string): boolean =>
   takesPart(levelIn(world.teams.get(team_uid), uid))
 
-/** Hidden teams are found by their own people and their colleagues only. */
-export function mayFindTeam(world: World, team: KnownTeam, uid: string): boolean {
+/** Its own people and their colleagues. */
+function isInside(world: World, team: KnownTeam, uid: string): boolean {
   const org = world.orgs.get(team.org_uid ?? '')
-  const isInside = !!levelIn(team, uid) || (!!org && isColleague(org, uid))
-  return !team.deleted && !team.individual_uid && (team.public || isInside)
+  return !!levelIn(team, uid) || (!!org && isColleague(org, uid))
 }
+
+/** Hidden teams are found from inside only. */
+export const mayFindTeam = (world: World, team: KnownTeam, uid: string): boolean =>
+  !team.deleted && !team.individual_uid && (team.public || isInside(world, team, uid))
+
+/** Also those that went with a deleted team. */
+export const openCasesOf = (world: World, team_uid: string): SandboxCase[] =>
+  [...world.cases.values()].filter((one) => one.team_uid === team_uid && one.state === 'OPEN' && !one.deleted)
 
 /** The teams in which this person takes part. */
 export const teamsOf = (world: World, uid: string): KnownTeam[] =>
@@ -69,16 +75,12 @@ function guestLink({ team_uid, allow_guest_cases, allow_patient_cases }: KnownTe
   return `${guestPage}${team_uid}/${allow_patient_cases ? 'patient' : 'new'}`
 }
 
-/** The team as this person sees it: who is in it is told to its own people and their colleagues only. */
+/** The team as this person sees it: who is in it is told inside only. */
 export function teamFor(world: World, team: KnownTeam, uid: string): TeamRecord {
-  const org = world.orgs.get(team.org_uid ?? '')
-  const isInside = !!levelIn(team, uid) || (!!org && isColleague(org, uid))
-  const open = [...world.cases.values()].filter(
-    (one) => one.team_uid === team.team_uid && one.state === 'OPEN' && !one.deleted,
-  )
+  const open = openCasesOf(world, team.team_uid)
   return {
     ...team,
-    members: isInside ? team.members.filter((member) => member.level !== 'REMOVED') : [],
+    members: isInside(world, team, uid) ? team.members.filter((member) => member.level !== 'REMOVED') : [],
     members_count: teamMembers(world, team.team_uid).length,
     open_cases_count: open.length,
     guest_case_counts: { OPEN: open.filter((one) => one.case_type?.startsWith('GUEST')).length },
