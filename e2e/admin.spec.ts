@@ -2,14 +2,11 @@ import { readFile } from 'node:fs/promises'
 import type { Page } from '@playwright/test'
 import { personUid } from '../sandbox/people'
 import { uidOf } from '../sandbox/uid'
-import { expect, test } from './fixtures'
+import { answerPrompt, expect, test } from './fixtures'
 
 const open = (page: Page, name: string) => page.getByTestId(`goto:Zozi-Admin-${name}`).click()
 const search = (page: Page, text: string) =>
   page.getByTestId('search-input-form').getByRole('textbox').fill(text)
-const answer = (page: Page, text: string) =>
-  page.getByRole('alertdialog').getByRole('button', { name: text }).click()
-
 test('an account gets a feature, is deleted and restored; what is refused shows', async ({
   openAs,
   sandbox,
@@ -31,10 +28,10 @@ test('an account gets a feature, is deleted and restored; what is refused shows'
 
   await row.getByTestId('action:delete').click()
   await expect(page.getByRole('alertdialog')).toContainText('Gareth Bowen (gareth@zozi.example)')
-  await answer(page, 'Yes')
+  await answerPrompt(page, 'Yes')
   await expect(row).toContainText('DELETED')
   await row.getByTestId('action:restore').click()
-  await answer(page, 'Yes')
+  await answerPrompt(page, 'Yes')
   await expect(row.getByTestId('action:delete')).toBeVisible()
   expect(account().deleted).toBe(false)
 })
@@ -61,7 +58,7 @@ test('an organisation keeps its other features when one is switched, and is appr
   await hillside.getByTestId('action:toggle-approve').click()
   await expect(hillside).not.toContainText('UNAPPROVED')
   await hillside.getByTestId('action:toggle-approve').click()
-  await answer(page, 'Yes')
+  await answerPrompt(page, 'Yes')
   await expect(hillside).toContainText('UNAPPROVED')
 
   // A colleague was faster: the press must not take back what is approved already.

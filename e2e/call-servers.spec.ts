@@ -1,11 +1,10 @@
 import { spawn } from 'node:child_process'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { AddressInfo } from 'node:net'
 import type { Page } from '@playwright/test'
 import { onPath } from '../scripts/chromium'
+import { freePort } from '../scripts/ports'
 import { moves, tile } from './call-window'
 import { expect, test, thread } from './fixtures'
 
@@ -16,14 +15,6 @@ const mediaServer = onPath('janus')
 
 /** A small machine that also runs the server needs a while for two cameras. */
 const patiently = { timeout: 60_000 }
-
-async function freePort(): Promise<number> {
-  const server = createServer()
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
-  const { port } = server.address() as AddressInfo
-  await new Promise((resolve) => server.close(resolve))
-  return port
-}
 
 async function enlarge(page: Page) {
   await page.getByTestId('call-mini-view').hover()

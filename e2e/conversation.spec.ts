@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { personUid } from '../sandbox/people'
 import { uidOf } from '../sandbox/uid'
-import { expect, rootOf, test, thread } from './fixtures'
+import { answerPrompt, expect, rootOf, test, thread } from './fixtures'
 
 const ward = uidOf('group:ward-7b')
 
@@ -27,9 +27,6 @@ async function use(page: Page, text: string, tool: 'Reply' | 'Edit' | 'History' 
     await item(page, text).getByTitle(tool, { exact: true }).click({ timeout: 5000 })
   }).toPass()
 }
-
-const answerPrompt = (page: Page, answer: string) =>
-  page.getByRole('alertdialog').getByRole('button', { name: answer }).click()
 
 const open = async (page: Page, path: string) =>
   (await rootOf(page)).evaluate((root, path) => root.$router.push(path), path)

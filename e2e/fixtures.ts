@@ -110,6 +110,10 @@ export const rootOf = (page: Page) =>
     return root()!
   })
 
+/** Presses a button of the question that the page asks. */
+export const answerPrompt = (page: Page, answer: string) =>
+  page.getByRole('alertdialog').getByRole('button', { name: answer }).click()
+
 /** The path of a conversation of the hospital, by its name there. */
 export const thread = (name: string) => `/messages/${uidOf(`group:${name}`)}`
 

@@ -6,7 +6,7 @@ import { loginKeyOf, outboundTokenOf } from '../sandbox/guests'
 import { personUid } from '../sandbox/people'
 import { uidOf } from '../sandbox/uid'
 import type { World } from '../sandbox/world'
-import { expect, test } from './fixtures'
+import { answerPrompt, expect, test } from './fixtures'
 
 const respiratory = uidOf('team:respiratory')
 const booking = uidOf('team:ct-and-mr-booking')
@@ -91,7 +91,7 @@ test('a referrer reaches a team, which asks for details, claims the case and clo
 
 test('a patient signs in by phone; the team closes the case', async ({ page, openAs, sandbox }) => {
   await page.goto(chat(booking, 'patient'))
-  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click()
+  await answerPrompt(page, 'OK')
   await expect(email(page)).toHaveCount(0)
   await page.getByTestId('input:number').fill('0491 570 313')
   await next(page).click()

@@ -3,13 +3,10 @@ import type { Page } from '@playwright/test'
 import { personUid } from '../sandbox/people'
 import { uidOf } from '../sandbox/uid'
 import type { RequestName } from '../src/core/protocol'
-import { expect, test } from './fixtures'
+import { answerPrompt, expect, test } from './fixtures'
 
 const card = (page: Page, name: string) =>
   page.getByTestId('integration-list').getByRole('listitem').filter({ hasText: name })
-const answer = (page: Page, text: string) =>
-  page.getByRole('alertdialog').getByRole('button', { name: text }).click()
-
 test('an integration is set up, changed, switched off and removed; what is refused shows', async ({
   openAs,
   sandbox,
@@ -51,7 +48,7 @@ test('an integration is set up, changed, switched off and removed; what is refus
 
   const remove = async () => {
     await films.getByTestId('action:delete').click()
-    await answer(page, 'Yes')
+    await answerPrompt(page, 'Yes')
   }
   await refuseOnce('change-integration', remove)
   await remove()
@@ -78,11 +75,11 @@ test('changes to integrations are not left behind, and a team is only dropped wh
   const leave = () => page.getByRole('link', { name: 'Settings', exact: true }).click()
   await leave()
   await expect(page.getByRole('alertdialog')).toContainText('You have 1 unsaved integration')
-  await answer(page, 'Yes')
+  await answerPrompt(page, 'Yes')
   await expect(page.getByText('1 Integrations failed to update')).toBeVisible()
   await expect(page).toHaveURL(/integrations$/)
   await leave()
-  await answer(page, 'Yes')
+  await answerPrompt(page, 'Yes')
   await expect(page).toHaveURL(/settings$/)
   expect(radiology).toMatchObject({ alias: 'All reports', team_uids: [respiratory] })
 })

@@ -1,13 +1,10 @@
 import { readFile } from 'node:fs/promises'
 import type { Page } from '@playwright/test'
 import { uidOf } from '../sandbox/uid'
-import { expect, test, thread } from './fixtures'
+import { answerPrompt, expect, test, thread } from './fixtures'
 
 const ward = uidOf('group:ward-7b')
 const film = 'sandbox/samples/Chest film.jpg'
-
-const answerPrompt = (page: Page, answer: string) =>
-  page.getByRole('alertdialog').getByRole('button', { name: answer }).click()
 
 async function openFromOptions(page: Page, option: string) {
   await page.getByTestId('action:options-button').click()

@@ -1,5 +1,5 @@
 import { uidOf } from '../sandbox/uid'
-import { expect, test } from './fixtures'
+import { answerPrompt, expect, test } from './fixtures'
 
 const ward = uidOf('group:ward-7b')
 const film = 'action:preview-file|Chest film.jpg'
@@ -21,7 +21,7 @@ test('files are looked at, enlarged, saved and taken away again', async ({ openA
   expect((await download).suggestedFilename()).toBe('Chest film.jpg')
 
   await preview.getByTestId('action:delete').click()
-  await samir.getByRole('alertdialog').getByRole('button', { name: 'Yes' }).click()
+  await answerPrompt(samir, 'Yes')
   await expect(preview).toContainText('Uploaded Gas 0755.pdf')
   await expect(preview.locator('#pdf-reader')).toBeVisible()
   await expect(tom.getByTestId(film)).toHaveCount(0)

@@ -4,6 +4,7 @@
  */
 import type { AddressInfo } from 'node:net'
 import { cpus } from 'node:os'
+import { setTimeout as wait } from 'node:timers/promises'
 import type { CDPSession, Page } from '@playwright/test'
 import { chromium } from '@playwright/test'
 import { build, preview } from 'vite'
@@ -13,14 +14,13 @@ import { personUid } from '../sandbox/people'
 import { startSandbox } from '../sandbox/server'
 import { uidOf } from '../sandbox/uid'
 import type { MainRoot } from '../src/core/root'
-import { measureSlowStarts, measureStarts } from './bench-start'
 import { guestWeight, measureGuestStarts } from './bench-guest'
+import { measureSlowStarts, measureStarts } from './bench-start'
 import { chromiumArgs, chromiumPath } from './chromium'
 
 const runs = 5
 const outDir = 'node_modules/.cache/zozi-bench'
 const median = (values: number[]) => [...values].sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? NaN
-const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
 console.log('Building…')
 await build({ logLevel: 'error', build: { outDir, emptyOutDir: true } })

@@ -3,6 +3,7 @@ import { spawn } from 'node:child_process'
 import { existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import WebSocket from 'ws'
 import { freePort } from './ports'
 
@@ -30,7 +31,7 @@ export async function until<T>(
     } catch (error) {
       failure = error
     }
-    await new Promise((resolve) => setTimeout(resolve, 100))
+    await wait(100)
   }
   throw new Error(`${what}: not within ${ms / 1000} s`, { cause: failure })
 }

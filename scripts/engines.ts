@@ -3,6 +3,7 @@
  * tablets. It needs Debian's packages firefox-esr, webkit2gtk-driver and xvfb.
  */
 import assert from 'node:assert/strict'
+import { setTimeout as wait } from 'node:timers/promises'
 import { build, preview } from 'vite'
 import { storedSession } from '../e2e/stored-session'
 import { personUid } from '../sandbox/people'
@@ -70,7 +71,7 @@ async function journey(page: EnginePage, sandbox: Sandbox) {
     await until('The message is sent', async () => messages().length > before)
     await until('The field is empty', async () => !(await fieldText()).trim())
     // A second press within half a second would send nothing.
-    await new Promise((resolve) => setTimeout(resolve, 600))
+    await wait(600)
     return messages().at(-1)!.body.message!.replaceAll('\u200b', '')
   }
 
@@ -90,7 +91,7 @@ async function journey(page: EnginePage, sandbox: Sandbox) {
   await type('A draft')
   await newLine()
   await type('waits')
-  await new Promise((resolve) => setTimeout(resolve, 700))
+  await wait(700)
   await page.open(`${site}/messages/${ward}`)
   await until('The draft is back', async () => (await ready()) && (await fieldText()).includes('waits'))
   await type(' here')
@@ -145,7 +146,7 @@ async function keepsPlace(page: EnginePage, sandbox: Sandbox) {
   await page.read(
     `[...document.querySelectorAll('.msg-text')].find((text) => text.textContent.includes('Round 20.')).scrollIntoView({ block: 'center' })`,
   )
-  await new Promise((resolve) => setTimeout(resolve, 500))
+  await wait(500)
   const before = await page.read<number>(place)
   await say(Array.from({ length: 15 }, (_, i) => `Later ${i}.`))
   await until('More has come', () =>
@@ -153,7 +154,7 @@ async function keepsPlace(page: EnginePage, sandbox: Sandbox) {
       `[...document.querySelectorAll('.msg-text')].some((text) => text.textContent.includes('Later 14.'))`,
     ),
   )
-  await new Promise((resolve) => setTimeout(resolve, 500))
+  await wait(500)
   const after = await page.read<number>(place)
   assert.ok(Math.abs(after - before) <= 1, `What was read has moved from ${before} to ${after}`)
 }
