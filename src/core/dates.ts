@@ -114,7 +114,7 @@ export function formatRelativeTimeVerbose(
 export function msToDuration(milliseconds: number): string {
   const seconds = Math.floor(milliseconds / 1000)
   const fields = [Math.floor(seconds / 3600) % 24, Math.floor(seconds / 60) % 60, Math.max(1, seconds % 60)]
-  return fields.map((field) => String(field).padStart(2, '0')).join(':')
+  return fields.map(padded).join(':')
 }
 
 export interface Distance {

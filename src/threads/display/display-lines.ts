@@ -1,4 +1,4 @@
-import type { ThreadMessage } from '@/core/records/messages'
+import { caseKeyOf, createdText } from '../lines/created-case'
 import type { DisplayLine, LineEntry, ReadBy, SingleLine, TextLine } from '../lines/display-line'
 import type { Reader } from '../thread'
 import type { VisibleMessage } from './visible-messages'
@@ -50,9 +50,6 @@ function readersByMessage(messages: VisibleMessage[], readers: Reader[]): Map<nu
   return places
 }
 
-const caseKeyOf = ({ case_key, case: record }: ThreadMessage['body']) =>
-  case_key ?? `${record?.team_uid}:${record?.case_id}`
-
 /** Folds messages into lines. Lines and entries that have not changed stay the same objects. */
 export function createLineBuilder() {
   let lines = new Map<string, DisplayLine>()
@@ -83,7 +80,7 @@ export function createLineBuilder() {
       const type = asLog ? 'thread-line-log' : visible.type
       const isLast = index === messages.length - 1
       const changes = asLog
-        ? { message: `{user_uid:${user_uid}} Created Case {case_key:${caseKeyOf(body)}}`, type: undefined }
+        ? { message: createdText(user_uid, caseKeyOf(body)), type: undefined }
         : isLast && !message.pending && body.message === '{emoji:thumbs-up}'
           ? { message: '{emoji:thumbs-up:animated}' }
           : undefined

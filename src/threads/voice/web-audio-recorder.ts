@@ -22,18 +22,22 @@ const release = (stream: MediaStream) => stream.getTracks().forEach((track) => t
 
 async function listenTo(stream: MediaStream): Promise<Recorder> {
   const context = new AudioContext()
-  await context.audioWorklet.addModule(listenerPath)
-  const listener = new AudioWorkletNode(context, 'listener')
-  const heard: Float32Array[] = []
-  listener.port.onmessage = ({ data }) => heard.push(data)
-  // What leads nowhere is not listened to. The way out stays silent.
-  context.createMediaStreamSource(stream).connect(listener).connect(context.destination)
-  const isLate = new Promise<never>((_, reject) => setTimeout(reject, patience, new Error('No sound system')))
-  await Promise.race([context.resume(), isLate]).catch((failure) => {
+  try {
+    await context.audioWorklet.addModule(listenerPath)
+    const listener = new AudioWorkletNode(context, 'listener')
+    const heard: Float32Array[] = []
+    listener.port.onmessage = ({ data }) => heard.push(data)
+    // What leads nowhere is not listened to. The way out stays silent.
+    context.createMediaStreamSource(stream).connect(listener).connect(context.destination)
+    const isLate = new Promise<never>((_, reject) =>
+      setTimeout(reject, patience, new Error('No sound system')),
+    )
+    await Promise.race([context.resume(), isLate])
+    return { stream, context, listener, heard }
+  } catch (failure) {
     void context.close()
     throw failure
-  })
-  return { stream, context, listener, heard }
+  }
 }
 
 /** Records the microphone as a WAV file, one recording at a time. */
