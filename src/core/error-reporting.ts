@@ -1,5 +1,5 @@
 import type { App } from 'vue'
-import { productSite } from './deployment'
+import { helpSite } from './deployment'
 import { persist } from './persist'
 import type { Root } from './root'
 import { scrub, scrubLinks } from './scrub'
@@ -80,7 +80,7 @@ export const localStorageSupport = {
   title: 'Enable Cookies',
   msg:
     'Zozi uses cookies to provide you with the best user experience.<br>Please ' +
-    `<a href="${productSite}/help/cookies" target="_blank" rel="nofollow noopener">enable cookies</a> to continue.`,
+    `<a href="${helpSite}/cookies" target="_blank" rel="nofollow noopener">enable cookies</a> to continue.`,
   /** What the page shows when it cannot start. */
   createNotice(): HTMLElement {
     const notice = document.createElement('div')

@@ -1,14 +1,12 @@
 import type { RouteLocationNormalized } from 'vue-router'
 import { isColleague } from '@/core/records/orgs'
 import type { KnownTeam } from '@/core/records/teams'
+import { isInTeam } from '@/core/records/teams'
 import type { MainRoot } from '@/core/root'
 import { once } from '../once'
 import type { AppRouter } from '../routing'
 import { arrival } from './arrival'
 import { installRecordGuard } from './record-guard'
-
-const belongsTo = ({ myLevel }: KnownTeam) =>
-  !!myLevel && !myLevel.startsWith('PENDING') && myLevel !== 'REMOVED'
 
 /** The organisation whose members may look at a team that they are not in. */
 const orgOf = (root: MainRoot, { org_uid }: KnownTeam) => (org_uid ? root.knownOrg(org_uid) : null)
@@ -31,7 +29,7 @@ async function allowedPath(root: MainRoot, { path, name, params }: RouteLocation
   if (root.focusMode && path === base) return path
   if (team._loadState !== 'OK') return path
 
-  if (!belongsTo(team)) {
+  if (!isInTeam(team.myLevel)) {
     if (name !== 'Team-Index' && name !== 'Team-People') return base
     await arrival(root, () => orgOf(root, team))
     return isColleague(orgOf(root, team) ?? {}) ? `${base}/people` : base
@@ -62,7 +60,7 @@ export function installTeamRouteGuard(router: AppRouter, root: MainRoot): void {
     watched() {
       const { focusMode, preloadTeamObj: team } = root
       const { team_uid, _loadState, myLevel, myActive } = team ?? {}
-      const orgLevel = team && !belongsTo(team) && orgOf(root, team)?.level
+      const orgLevel = team && !isInTeam(team.myLevel) && orgOf(root, team)?.level
       return [focusMode, team_uid, _loadState, myLevel, myActive, orgLevel].join()
     },
   })
