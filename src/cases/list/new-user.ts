@@ -1,15 +1,19 @@
-import type { ChatGroupsQuery } from '@/core/protocol/messages'
+import { ref } from 'vue'
 import type { MainRoot } from '@/core/root'
 
-export const closedQuery: ChatGroupsQuery = { filters: { state: ['CLOSED'], createdByUser: true } }
+/** Whose closed cases have been looked at: nobody is greeted as new before. */
+const lookedAtOf = ref<string>()
 
-/** Has not sent a case yet. Nobody is greeted as new before the closed ones have been looked at, too. */
-export const isNewSender = ({ onboardingStatusCases, groupsLoadStates }: MainRoot): boolean =>
-  onboardingStatusCases.isReady &&
-  !onboardingStatusCases.isDone &&
-  Object.values(groupsLoadStates).some(({ params }) =>
-    (params as ChatGroupsQuery).filters?.state?.includes('CLOSED'),
-  )
+/** For a user who seems to have sent no case. */
+export async function lookAtClosed(root: MainRoot): Promise<void> {
+  const { user_uid } = root.userObj
+  const { error } = await root.getMyCaseGroups({ filters: { state: ['CLOSED'], createdByUser: true } })
+  if (!error) lookedAtOf.value = user_uid
+}
+
+/** Has not sent a case yet. */
+export const isNewSender = ({ onboardingStatusCases, userObj }: MainRoot): boolean =>
+  onboardingStatusCases.isReady && !onboardingStatusCases.isDone && lookedAtOf.value === userObj.user_uid
 
 /** Has neither sent nor received one. */
 export const isNewToCases = (root: MainRoot): boolean =>

@@ -9,7 +9,7 @@ import type { ListFilter } from '@/lists/list-filters'
 import { perRecord } from '@/lists/per-record'
 import { caseNumber } from '@/shared/composables/case-label'
 import { caseOfThread } from '../context'
-import { closedQuery } from './new-user'
+import { lookAtClosed } from './new-user'
 
 /** What the server is asked for. */
 const filtersOf = ({ textFind, selectFilter }: ListFilter): ChatGroupFilters => ({
@@ -65,7 +65,7 @@ export function useSentCases() {
         { filters: { ...filtersOf(root.casesFilterObj), olderThan } },
         options,
       )
-      if (!root.onboardingStatusCases.isDone) void root.getMyCaseGroups(closedQuery)
+      if (!root.onboardingStatusCases.isDone) void lookAtClosed(root)
       return page
     },
     refetch(uids) {
