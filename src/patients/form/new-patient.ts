@@ -114,9 +114,17 @@ export function useNewPatient(root: Root) {
 
 const written = ['first_name', 'last_name', 'dob', 'clinical_info'] as const
 
-/** The patients that were known before a card was sent whose answer was lost. */
-const unanswered = perRoot(
-  (): { known?: Set<string> } => ({}),
+/** A card that left and may have arrived, and which patients are others. */
+interface Attempt {
+  at: number
+  others: Set<string>
+}
+
+/** The clocks of server and device may differ by this much. */
+const drift = 10 * 60_000
+
+const attempts = perRoot(
+  (): { last?: Attempt } => ({}),
   (root) => root.patientObjStore,
 )
 
@@ -125,23 +133,28 @@ export async function makeCard(
   root: MainRoot,
   patient: Partial<PatientObj>,
 ): Promise<ReplyOf<'create-patient'>> {
-  const last = unanswered(root)
-  const { known = new Set(root.patientObjStore.map(({ patient_uid }) => patient_uid)) } = last
-  if (last.known) {
+  const kept = attempts(root)
+  const { last } = kept
+  if (last) {
     const { error } = await root.getMyPatients({ filters: { archived: false } }, { forceFetch: true })
     if (error) return { error }
     const made = root.patientObjStore.find(
       (one) =>
-        !known.has(one.patient_uid) &&
+        !last.others.has(one.patient_uid) &&
+        (one.date_created ?? 0) > last.at - drift &&
         one.creator_uid === root.userObj.user_uid &&
         written.every((field) => (one[field] || null) === (patient[field] || null)),
     )
     if (made) {
-      last.known = undefined
+      kept.last = undefined
       return { data: { patient_uid: made.patient_uid } }
     }
   }
+  const attempt = last ?? {
+    at: Date.now(),
+    others: new Set(root.patientObjStore.map(({ patient_uid }) => patient_uid)),
+  }
   const reply = await root.createPatient(patient)
-  last.known = isLostReply(reply) ? known : undefined
+  kept.last = isLostReply(reply) ? attempt : undefined
   return reply
 }
