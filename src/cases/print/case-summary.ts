@@ -2,6 +2,7 @@ import type { CaseRecord } from '@/core/records/cases'
 import type { ChatMessage } from '@/core/records/messages'
 import type { KnownTeam } from '@/core/records/teams'
 import type { Root } from '@/core/root'
+import { fullCaseNumber } from '@/shared/composables/case-label'
 import type { PrintMediaEntry } from '@/shared/print/print-media'
 import { loadNames, mediaForPrint } from '@/shared/print/print-media'
 import { hidesNote } from '@/threads/lines/closing-note'
@@ -55,7 +56,7 @@ export function printFilename({ identifiers, case_id }: CaseRecord, team?: Known
     'ZoziSummary',
     lastName?.replaceAll(' ', '_'),
     typeof urn?.value === 'string' && urn.value,
-    team && `${team.case_prefix ?? ''}${String(case_id).padStart(4, '0')}`,
+    team && fullCaseNumber(team.case_prefix, case_id!),
   ]
     .filter(Boolean)
     .join('_')

@@ -1,8 +1,9 @@
 import { formatCompactDate, formatDateTimeBasic } from '@/core/dates'
 import type { Identifier } from '@/core/records/identifiers'
-import type { LoadState } from '@/core/records/people'
 import type { PatientLog, PatientObj } from '@/core/records/patients'
+import type { LoadState } from '@/core/records/people'
 import type { Root } from '@/core/root'
+import { fullCaseNumber } from '@/shared/composables/case-label'
 import type { PrintMediaEntry } from '@/shared/print/print-media'
 import { loadNames, mediaForPrint } from '@/shared/print/print-media'
 import type { PrintSelection } from '@/shared/print/PrintOptions.vue'
@@ -86,7 +87,7 @@ export async function summarise(
     ]),
     cases: cases.map(({ team_uid, case_id, subject }) => ({
       subject,
-      display: `${root.knownTeam(team_uid ?? undefined).case_prefix ?? ''}${String(case_id).padStart(4, '0')}`,
+      display: fullCaseNumber(root.knownTeam(team_uid ?? undefined).case_prefix, case_id!),
     })),
     clinicalInfo: patient.clinical_info || 'No clinical information provided.',
     creatorUid: creator_uid,
