@@ -1,7 +1,7 @@
 import { pendingCare } from '@/core/records/patients'
 import type { Root } from '@/core/root'
 
-/** Both need the consent of those who have been asked to take the patient. */
+/** Until those who have been asked to take the patient over answer, nobody archives the card or leaves it. */
 const pendingOf = (root: Root, patient_uid: string) => pendingCare(root.knownPatient(patient_uid))
 
 export async function archivePatient(root: Root, patient_uid: string): Promise<void> {

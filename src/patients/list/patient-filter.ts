@@ -1,3 +1,4 @@
+import { wordSearch } from '@/core/list'
 import type { PatientFilters } from '@/core/protocol/patients'
 import type { PatientSkel } from '@/core/records/patients'
 import type { MainRoot } from '@/core/root'
@@ -42,10 +43,8 @@ const lastTouched = ({ last_update_to_read, last_update }: PatientSkel) =>
 /** The patients that the filter leaves, in their order. */
 export function filterPatients(root: MainRoot): PatientSkel[] {
   const filter = root.patientsFilterObj
-  const parts = searchable(filter.textFind ?? '')
-    .split(/\s+/)
-    .filter(Boolean)
-  const isFound = (patient: PatientSkel) => parts.every((part) => words(patient).includes(part))
+  const hasWords = wordSearch(filter.textFind)
+  const isFound = (patient: PatientSkel) => !filter.textFind || hasWords(words(patient))
   const { slug } = filter.selectFilter ?? {}
   if (slug === 'DORMANT') return root.myDormantPatients.filter(isFound)
   if (slug === 'ARCHIVED')
