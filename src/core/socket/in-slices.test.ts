@@ -19,6 +19,17 @@ it('keeps the order, and lets whoever waited for a reply go on before the next m
   expect(heard).toEqual(['push 1', 'reply 1', 'after reply 1', 'push 2', 'push 3'])
 })
 
+it('lets urgent messages overtake what waits', async () => {
+  const heard: string[] = []
+  const hand = inSlices(
+    (message: string) => !!heard.push(message),
+    (message) => message === 'history',
+  )
+  hand(['teams', 'people', 'cases'])
+  hand(['places', 'history'])
+  await vi.waitFor(() => expect(heard).toEqual(['teams', 'history', 'people', 'cases', 'places']))
+})
+
 it('pauses in a flood', async () => {
   let now = 0
   vi.stubGlobal('performance', { now: () => now })

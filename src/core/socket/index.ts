@@ -53,6 +53,10 @@ let replyIdCount = 0
 export const __genReplyId = (name: string, socketId = 'init') =>
   `_reply:${name}:${socketId}:${page}:${++replyIdCount}`
 
+/** Somebody waits to read these: they go before everything else that a start brings. */
+const isHistory = ([type, payload]: WorkerMessage) =>
+  type === '_yarv_awaited_reply' && /^_reply:(chat|team-message)-history:/.test(payload[0])
+
 /** Starts the worker: shared by all tabs, for this tab alone, or inside the page, as far as the browser can. */
 function startWorker(
   { threadType = 'shared', workerName = 'Yarv-Ws-Worker' }: YarvOptions,
@@ -100,7 +104,7 @@ export class YarvClient implements Callbacks {
     const hear = inSlices((message: WorkerMessage) => {
       if (!this.isRetired) this.hear(message)
       return message[0] === '_yarv_awaited_reply'
-    })
+    }, isHistory)
     this.worker = startWorker(options, hear)
     this.options = { socketPath, timeout, maxAttempts, debug }
     void this.postToWorkerThread('_yarv_config', this.options)
