@@ -1,5 +1,5 @@
 import type { Ref } from 'vue'
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import type { KnownUser } from '@/core/records/people'
 import { searchable } from '@/core/text'
 import { insertMention } from './field-text'
@@ -35,6 +35,12 @@ export function useMentionList(field: Ref<HTMLElement | null>, pool: () => Known
       : [],
   )
 
+  // People may leave the conversation while the list is open.
+  watch(
+    () => mentions.value.length,
+    (length) => current.value < length || (current.value = 0),
+  )
+
   /** To be called whenever something was written. */
   function follow() {
     query.value = field.value && pool() ? queryAtCaret(field.value) : undefined
@@ -60,7 +66,7 @@ export function useMentionList(field: Ref<HTMLElement | null>, pool: () => Known
     if (!length) return false
     if (event.key === 'ArrowDown') current.value = (current.value + 1) % length
     else if (event.key === 'ArrowUp') current.value = (current.value + length - 1) % length
-    else if (event.key === 'Enter' || event.key === 'Tab') choose(mentions.value[current.value])
+    else if (event.key === 'Enter' || event.key === 'Tab') choose(mentions.value[current.value]!)
     else {
       if (/^(Escape|Arrow|Home|End|Page)/.test(event.key)) close()
       return false
