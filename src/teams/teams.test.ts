@@ -172,7 +172,7 @@ test('a team keeps an active admin', async () => {
   expect(prompt()?.textContent).toContain('Please add another Admin')
 
   const { requestChangeTeamMemberRole, sent } = actionsOf(teamOf(alone))
-  requestChangeTeamMemberRole(alone[0], 'MEMBER')
+  requestChangeTeamMemberRole(alone[0]!, 'MEMBER')
   expect(prompt()?.textContent).toContain('Unable to change role')
   yes().click()
   expect(sent).toEqual([])

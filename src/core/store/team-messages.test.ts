@@ -51,7 +51,7 @@ it('shows a failed message until it is sent, also when the list starts afresh', 
   root.resetTeamMessages(team_uid)
   const shown = root.teamMessages(team_uid)
   await vi.waitFor(() => expect(shown.map(({ body }) => body.message)).toEqual(['8', '9', 'Bed 4']))
-  const [{ key }] = sentData('send-team-message')
+  const { key } = sentData('send-team-message')[0]!
   expect(sentData('send-team-message')).toEqual([
     { team_uid, message: 'Bed 4', key: shown.at(-1)!.msg_id, meta: { reply: 9 } },
   ])

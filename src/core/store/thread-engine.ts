@@ -310,7 +310,7 @@ export class Threads<M extends ThreadMessage> {
     const note = (isAnswered: boolean) => void (isAnswered || this.outdated.add(uid))
     for (const { msg_id } of this.kind.singles[uid] ?? []) void this.fetchSingle(uid, msg_id).then(note)
     const records = this.kind.records(list)
-    const first = toRaw(list)[0].msg_id
+    const first = toRaw(list)[0]!.msg_id
     let before = beforeMsgId
     while (before > first) {
       const end = before
@@ -431,7 +431,7 @@ export class Threads<M extends ThreadMessage> {
     this.kind.records(list).upsert([...messages].sort(byId), 'COMPARE')
     if (raw.length === length) return
     let from = length
-    while (from > 0 && raw[from - 1].msg_id > raw[length].msg_id) from--
+    while (from > 0 && raw[from - 1]!.msg_id > raw[length]!.msg_id) from--
     if (from < length) list.splice(from, Infinity, ...raw.slice(from).sort(byId))
   }
 

@@ -17,7 +17,7 @@ export function makeSnapshot<F extends object>(source: F, keys?: readonly FieldP
   const original: Record<string, unknown> = JSON.parse(JSON.stringify(chosen))
 
   const isSame = (other: Record<string, unknown>) => (path: string[]) => {
-    const [field, subfield] = path
+    const [field, subfield] = path as [string, string?]
     const sides = [original[field], other[field]] as (Record<string, unknown> | null | undefined)[]
     const isNarrow = subfield && sides[0] && typeof sides[1] === 'object' && sides[1]?.[subfield]
     const [before, now] = sides.map((side) => JSON.stringify(isNarrow ? side![subfield] : side))
