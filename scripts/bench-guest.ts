@@ -28,6 +28,8 @@ export async function measureGuestStarts(ports: { site: number; sandbox: Sandbox
   for (let run = 0; run < runs; run++) {
     const context = await browser.newContext({ viewport: { width: 390, height: 844 } })
     const page = await context.newPage()
+    // A new window is busy with itself at first.
+    await page.waitForTimeout(1000)
     const usable = async () => {
       const time = await page.waitForFunction(
         () => document.querySelector('[data-qe-old="input:register:email"]') && performance.now(),

@@ -9,7 +9,8 @@ import { slowLine } from './slow-line'
 
 const conversation = `/messages/${uidOf('group:ward-7b')}`
 const listRow = '.messages-list .list-item__name:not(:empty)'
-const message = '.thread-display .msg-item'
+const threadLine = '.thread-display .msg-item'
+const painted = 'First paints: '
 
 export interface Start {
   /** From the call of the page until the first row of the list is painted, and the first message (ms). */
@@ -20,16 +21,20 @@ export interface Start {
   styles: number
 }
 
-/** Notes in the page when something is painted for the first time. */
-const noteFirstPaints = (selectors: string[]) => {
+/** Tells the console when all of these have been painted for the first time. */
+function tellFirstPaints({ selectors, painted }: { selectors: string[]; painted: string }) {
   const seen: Record<string, number> = {}
-  Object.assign(globalThis, { firstPaints: seen })
+  // The page may replace it.
+  const tell = console.info.bind(console)
   const look = () => {
     for (const selector of selectors) {
       if (selector in seen || !document.querySelector(selector)) continue
       seen[selector] = NaN
-      const { port1: painted, port2: ask } = new MessageChannel()
-      painted.onmessage = () => (seen[selector] = performance.now())
+      const { port1, port2: ask } = new MessageChannel()
+      port1.onmessage = () => {
+        seen[selector] = performance.now()
+        if (selectors.every((one) => seen[one]! > 0)) tell(painted + JSON.stringify(seen))
+      }
       ask.postMessage(null)
     }
     if (Object.keys(seen).length < selectors.length) requestAnimationFrame(look)
@@ -37,38 +42,37 @@ const noteFirstPaints = (selectors: string[]) => {
   requestAnimationFrame(look)
 }
 
-const firstPaints = async (page: Page) => {
-  const times = await page.waitForFunction((count) => {
-    const { firstPaints } = globalThis as unknown as { firstPaints?: Record<string, number> }
-    const known = Object.values(firstPaints ?? {}).filter((time) => time > 0)
-    return known.length === count && firstPaints
-  }, 2)
-  return times.jsonValue() as Promise<Record<string, number>>
-}
-
+/** Nothing may be put into the page while it starts: Playwright's own helpers take 50 ms of its time. */
 async function start(context: BrowserContext, page: Page, open: () => Promise<unknown>): Promise<Start> {
   const files: string[] = []
   const note = (request: { url(): string; resourceType(): string }) => files.push(request.resourceType())
   context.on('request', note)
-  await open()
-  const times = await firstPaints(page)
+  const [message] = await Promise.all([
+    page.waitForEvent('console', (message) => message.text().startsWith(painted)),
+    open(),
+  ])
   context.off('request', note)
+  const times = JSON.parse(message.text().slice(painted.length)) as Record<string, number>
   const count = (type: string) => files.filter((file) => file === type).length
   return {
     list: times[listRow]!,
-    thread: times[message]!,
+    thread: times[threadLine]!,
     scripts: count('script'),
     styles: count('stylesheet'),
   }
 }
 
-/** Opens a conversation in a browser that has only the session, and then again by reloading the page. */
+/**
+ * Opens a conversation in a browser that has only the session, and then again by reloading the page. At the
+ * first reload the browser also stores the compiled scripts, which it does once after each release.
+ */
 export async function measureStarts(ports: { site: number; sandbox: Sandbox }, runs: number) {
   const browser = await chromium.launch({
     executablePath: chromiumPath(),
     args: chromiumArgs(ports.site, ports.sandbox.port),
   })
   const cold: Start[] = []
+  const reloadedFirst: Start[] = []
   const reloaded: Start[] = []
   // The first one also warms up the server.
   for (let run = -1; run < runs; run++) {
@@ -77,19 +81,26 @@ export async function measureStarts(ports: { site: number; sandbox: Sandbox }, r
       storageState: storedSession(ports.sandbox.world, personUid('amelia')),
     })
     await context.addInitScript('globalThis.__name = (value) => value')
-    await context.addInitScript(noteFirstPaints, [listRow, message])
+    await context.addInitScript(tellFirstPaints, { selectors: [listRow, threadLine], painted })
     const page = await context.newPage()
+    // A new window is busy with itself at first.
+    await page.waitForTimeout(1000)
     const first = await start(context, page, () => page.goto(`http://localhost:6001${conversation}`))
-    await page.waitForTimeout(1500)
-    const second = await start(context, page, () => page.reload())
+    const again = async () => {
+      await page.waitForTimeout(3500)
+      return start(context, page, () => page.reload())
+    }
+    const second = await again()
+    const third = await again()
     if (run >= 0) {
       cold.push(first)
-      reloaded.push(second)
+      reloadedFirst.push(second)
+      reloaded.push(third)
     }
     await context.close()
   }
   await browser.close()
-  return { cold, reloaded }
+  return { cold, reloadedFirst, reloaded }
 }
 
 /** The same over a line as people have it at home, to a server in the next state. */

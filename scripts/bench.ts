@@ -41,7 +41,7 @@ function report(what: string, value: number, goal: number, unit = 'ms') {
 // A conversation as the first page
 
 const port = (site.httpServer.address() as AddressInfo).port
-const { cold, reloaded } = await measureStarts({ site: port, sandbox }, runs)
+const { cold, reloadedFirst, reloaded } = await measureStarts({ site: port, sandbox }, runs)
 const slow = await measureSlowStarts({ site: port, sandbox }, runs)
 const medianOf = (starts: typeof cold, what: keyof (typeof cold)[0]) =>
   median(starts.map((start) => start[what]))
@@ -51,6 +51,9 @@ report('First conversation: scripts', fewest('scripts'), 8, 'files')
 report('… style sheets', fewest('styles'), 4, 'files')
 report('… list usable after a cold start', medianOf(cold, 'list'), 500)
 report('… list usable after a reload', medianOf(reloaded, 'list'), 250)
+report('… list usable after the first reload since a release', medianOf(reloadedFirst, 'list'), 250)
+report('… conversation readable after a cold start', medianOf(cold, 'thread'), 600)
+report('… conversation readable after a reload', medianOf(reloaded, 'thread'), 400)
 report('… list usable after a cold start, 10 Mbit/s and 80 ms away', medianOf(slow.cold, 'list'), 1500)
 
 const guests = await measureGuestStarts({ site: port, sandbox }, runs)
