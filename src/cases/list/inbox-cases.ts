@@ -100,6 +100,8 @@ export function useInboxCases(byRecent: () => boolean) {
     filter,
     order: () => (byRecent() ? 'recent' : ''),
     load({ olderThan }, options) {
+      // The filter offers them.
+      if (!root.wsReady('team-case-labels')) void root.getTeamLabels()
       const query = queryOf(root, filter(), byRecent())
       return root.getMyTeamCases({ ...query, filters: { ...query.filters, olderThan } }, options)
     },
