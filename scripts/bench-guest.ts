@@ -1,11 +1,15 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
+import type { Page } from '@playwright/test'
 import { chromium } from '@playwright/test'
 import type { Sandbox } from '../sandbox/server'
 import { uidOf } from '../sandbox/uid'
+import { watchedPage } from './bench-start'
 import { chromiumArgs, chromiumPath } from './chromium'
 import { slowLine } from './slow-line'
+
+const addressField = '[data-qe-old="input:register:email"]'
 
 /** What the guests' page loads first: scripts and styles, compressed (KB). */
 export function guestWeight(siteFolder: string): number {
@@ -27,20 +31,15 @@ export async function measureGuestStarts(ports: { site: number; sandbox: Sandbox
   const warm: number[] = []
   for (let run = 0; run < runs; run++) {
     const context = await browser.newContext({ viewport: { width: 390, height: 844 } })
-    const page = await context.newPage()
-    // A new window is busy with itself at first.
-    await page.waitForTimeout(1000)
-    const usable = async () => {
-      const time = await page.waitForFunction(
-        () => document.querySelector('[data-qe-old="input:register:email"]') && performance.now(),
-      )
-      return (await time.jsonValue()) as number
+    const open = await watchedPage(context, [addressField])
+    const address = `http://localhost:6011/chat/${uidOf('team:respiratory')}/new`
+    cold.push((await open((page) => page.goto(address)))[addressField]!)
+    const again = async (page: Page) => {
+      await page.waitForTimeout(3500)
+      await page.reload()
     }
-    await page.goto(`http://localhost:6011/chat/${uidOf('team:respiratory')}/new`, { waitUntil: 'commit' })
-    cold.push(await usable())
-    await page.waitForTimeout(1500)
-    await page.reload({ waitUntil: 'commit' })
-    warm.push(await usable())
+    await open(again)
+    warm.push((await open(again))[addressField]!)
     await context.close()
   }
   await browser.close()

@@ -42,17 +42,31 @@ function tellFirstPaints({ selectors, painted }: { selectors: string[]; painted:
   requestAnimationFrame(look)
 }
 
-/** Nothing may be put into the page while it starts: Playwright's own helpers take 50 ms of its time. */
-async function start(context: BrowserContext, page: Page, open: () => Promise<unknown>): Promise<Start> {
+/**
+ * Opens a new window, and gives the function that opens a page there and tells when each of the elements was first
+ * painted (ms). Nothing is put into the page while it starts: Playwright's own helpers take 50 ms of its time.
+ */
+export async function watchedPage(context: BrowserContext, selectors: string[]) {
+  await context.addInitScript('globalThis.__name = (value) => value')
+  await context.addInitScript(tellFirstPaints, { selectors, painted })
+  const page = await context.newPage()
+  // A new window is busy with itself at first.
+  await page.waitForTimeout(1000)
+  return async (open: (page: Page) => Promise<unknown>) => {
+    const [message] = await Promise.all([
+      page.waitForEvent('console', (message) => message.text().startsWith(painted)),
+      open(page),
+    ])
+    return JSON.parse(message.text().slice(painted.length)) as Record<string, number>
+  }
+}
+
+async function start(context: BrowserContext, open: () => Promise<Record<string, number>>): Promise<Start> {
   const files: string[] = []
   const note = (request: { url(): string; resourceType(): string }) => files.push(request.resourceType())
   context.on('request', note)
-  const [message] = await Promise.all([
-    page.waitForEvent('console', (message) => message.text().startsWith(painted)),
-    open(),
-  ])
+  const times = await open()
   context.off('request', note)
-  const times = JSON.parse(message.text().slice(painted.length)) as Record<string, number>
   const count = (type: string) => files.filter((file) => file === type).length
   return {
     list: times[listRow]!,
@@ -80,16 +94,17 @@ export async function measureStarts(ports: { site: number; sandbox: Sandbox }, r
       viewport: { width: 1440, height: 900 },
       storageState: storedSession(ports.sandbox.world, personUid('amelia')),
     })
-    await context.addInitScript('globalThis.__name = (value) => value')
-    await context.addInitScript(tellFirstPaints, { selectors: [listRow, threadLine], painted })
-    const page = await context.newPage()
-    // A new window is busy with itself at first.
-    await page.waitForTimeout(1000)
-    const first = await start(context, page, () => page.goto(`http://localhost:6001${conversation}`))
-    const again = async () => {
-      await page.waitForTimeout(3500)
-      return start(context, page, () => page.reload())
-    }
+    const open = await watchedPage(context, [listRow, threadLine])
+    const first = await start(context, () =>
+      open((page) => page.goto(`http://localhost:6001${conversation}`)),
+    )
+    const again = () =>
+      start(context, () =>
+        open(async (page) => {
+          await page.waitForTimeout(3500)
+          await page.reload()
+        }),
+      )
     const second = await again()
     const third = await again()
     if (run >= 0) {

@@ -10,6 +10,7 @@ import { chromium } from '@playwright/test'
 import { build, preview } from 'vite'
 import { storedSession } from '../e2e/stored-session'
 import { openGroup } from '../sandbox/group-records'
+import { addPost } from '../sandbox/org-posts'
 import { personUid } from '../sandbox/people'
 import { startSandbox } from '../sandbox/server'
 import { uidOf } from '../sandbox/uid'
@@ -427,6 +428,48 @@ async function heapAfter(groups: string[]): Promise<number> {
 const first = await heapAfter(many.slice(0, 100))
 const second = await heapAfter(many.slice(0, 100))
 report('Memory: growth when 100 conversations are opened a second time', second - first, 5, 'MB')
+
+// An organisation
+
+const org = world.orgs.get(uidOf('org:harbourside'))!
+for (let i = 0; i < 5000; i++)
+  org.members.push({ user_uid: uidOf(`colleague:${i}`), level: 'MEMBER', date_joined: 0, flags: [] })
+for (let i = 0; i < 500; i++)
+  addPost(org, tom, world.now() - (500 - i) * 60_000, {
+    subject: `Update ${i}`,
+    content: 'The round on Ward 7B begins at 8:00. '.repeat(8),
+  })
+await page.context().close()
+page = await signedInPage()
+const openOrg = (part: string) =>
+  page.evaluate((path) => bench.root.$router.push(path), `/orgs/${org.org_uid}/${part}`)
+const scroll = async () => {
+  await page.mouse.move(900, 500)
+  for (const step of [100, -100]) for (let turn = 0; turn < 20; turn++) await page.mouse.wheel(0, step)
+}
+
+await openOrg('feed')
+await page.evaluate(async () => {
+  const more = '.more[data-qe-new="action:show-more"]:enabled'
+  while (document.querySelectorAll('[data-qe-new^="feed-item"]').length < 500) {
+    document.querySelector<HTMLElement>(more)?.click()
+    document.querySelector('.sentinel')?.scrollIntoView()
+    await new Promise((resolve) => setTimeout(resolve, 20))
+  }
+  document.querySelector('[data-qe-new^="feed-item"]')!.scrollIntoView()
+})
+report('Feed of 500 posts: longest task when it is scrolled', await longestTaskAfter(page, scroll), 50)
+
+await openOrg('people')
+await page.focus('input[placeholder="Filter Members"]')
+report(
+  'People of an organisation with 5,000 members: longest task when they are scrolled',
+  await longestTaskAfter(page, scroll),
+  50,
+)
+let key = 0
+const pressNext = () => page.keyboard.press('league'[key++]!)
+report('… for a key in their filter', await longestTaskAfter(page, pressNext), 50)
 
 console.log(`\n${cpus().length} cores, medians of ${runs} runs`)
 console.table(table)
