@@ -234,4 +234,8 @@ test('a case is shared with a team and a person, who is called to it; without an
   await expect(amelia.getByText('Access to this case has been removed')).toBeVisible()
   await priya.getByTestId('action:add-recipient').click()
   await expect(priya.getByTestId('share-case')).toBeVisible()
+
+  one.state = 'CLOSED'
+  await priya.reload()
+  await expect(priya.getByTestId('thread')).toContainText('Please review for NIV now.')
 })
