@@ -422,6 +422,8 @@ const session: CDPSession = await page.context().newCDPSession(page)
 async function heapAfter(groups: string[]): Promise<number> {
   for (const uid of groups) await open(page, uid)
   await leave(page)
+  // What has just been left is held for a moment.
+  await wait(1500)
   await session.send('HeapProfiler.collectGarbage')
   return (await session.send('Runtime.getHeapUsage')).usedSize / 2 ** 20
 }
