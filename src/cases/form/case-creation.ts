@@ -38,7 +38,7 @@ function wantsAnother(root: MainRoot, { cases, date_created }: CaseThread): Prom
   const time = formatRelativeTimeVerbose(date_created)
   return new Promise((answer) => {
     root.$prompt
-      .yesNo('Send this case again?', `You sent <b>${subject}</b> to <b>${recipients}</b>: ${time}.`, {
+      .yesNo('Send this case again?', `You sent <b>${subject}</b> to <b>${recipients}</b> (${time}).`, {
         yesText: 'Send Again',
         noText: 'Cancel',
       })
