@@ -92,6 +92,29 @@ test('a file that fails is offered again, and the case is sent only once', async
   expect(created).toBe(1)
 })
 
+test('a case goes on its way with its files when its form is left, and leaves nothing for the next one', async ({
+  openAs,
+  sandbox,
+}) => {
+  const page = await openAs('amelia', '/cases/new')
+  await pickRecipients(page, ['Respiratory'], [])
+  await page.getByTestId('input:subject').fill('Blood gas')
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByTestId('action:attach-media').click()
+  await (await chooser).setFiles([{ name: 'gas.txt', mimeType: 'text/plain', buffer: Buffer.from('7.29') }])
+  sandbox.faults.rule({ name: 'team-create-case', times: 1, delay: 1000 })
+  await page.getByTestId('create-case').getByTestId('action:submit').click()
+  await page.getByTestId('goto:messages').first().click()
+  await expect(page.getByText('Case sent to Respiratory')).toBeVisible()
+  await expect(page).toHaveURL('/messages')
+
+  await page.goto('/cases/new')
+  await expect(page.getByTestId('team-selector')).toContainText('Required')
+  const sent = [...sandbox.world.cases.values()].find(({ subject }) => subject === 'Blood gas')!
+  await page.goto(`/cases/${sent.group_uid}`)
+  await expect(page.getByTestId('case-thread').getByText('gas.txt')).toBeVisible()
+})
+
 test('the Inbox is filtered, searched and sorted, also on a phone', async ({ openAs }) => {
   const page = await openAs('amelia', '/cases')
   await tab(page, 'INCOMING').click()
