@@ -4,6 +4,34 @@ import { modals } from '@/shared/store/modals'
 import { mount } from '@/shared/test-mount'
 import CloseCase from './CloseCase.vue'
 
+/** The dialog for a case, with a note written in it. */
+async function open(
+  members: object,
+  props: { send(): Promise<boolean>; onClose?(): void },
+  more: object = {},
+) {
+  mount(
+    CloseCase,
+    { caseObj: { ...Cases([]).get('icu:1', true), team_uid: 'icu', case_id: 1, ...more }, ...props },
+    {
+      userObj: { user_uid: 'amelia' },
+      knownTeam: () => ({}),
+      hasFeatureAccess: () => false,
+      succeeded: ({ error }: { error?: string }) => !error,
+      $route: { params: {} },
+      $router: { beforeEach: () => () => {} },
+      ...members,
+    },
+    undefined,
+    [modals],
+  )
+  await vi.waitFor(() => expect(document.querySelector('#closing-note')).toBeTruthy())
+  const field = document.querySelector<HTMLTextAreaElement>('#closing-note')!
+  field.value = 'NIV started'
+  field.dispatchEvent(new Event('input'))
+  return document.querySelector<HTMLButtonElement>('[data-qe-new="action:confirm-close"]')!
+}
+
 test.each([
   ['stands in the conversation is not repeated', true, 1],
   ['has failed goes out again', false, 2],
@@ -13,25 +41,7 @@ test.each([
     error: teamCloseCase.mock.calls.length < 2 ? 'Busy' : undefined,
   }))
   const onClose = vi.fn()
-  mount(
-    CloseCase,
-    { caseObj: { ...Cases([]).get('icu:1', true), team_uid: 'icu', case_id: 1 }, send, onClose },
-    {
-      userObj: { user_uid: 'amelia' },
-      knownTeam: () => ({}),
-      hasFeatureAccess: () => false,
-      succeeded: ({ error }: { error?: string }) => !error,
-      teamCloseCase,
-      $router: { beforeEach: () => () => {} },
-    },
-    undefined,
-    [modals],
-  )
-  await vi.waitFor(() => expect(document.querySelector('#closing-note')).toBeTruthy())
-  const field = document.querySelector<HTMLTextAreaElement>('#closing-note')!
-  field.value = 'NIV started'
-  field.dispatchEvent(new Event('input'))
-  const button = document.querySelector<HTMLButtonElement>('[data-qe-new="action:confirm-close"]')!
+  const button = await open({ teamCloseCase }, { send, onClose })
   button.click()
   await vi.waitFor(() => expect(teamCloseCase).toHaveBeenCalledOnce())
   await vi.waitFor(() => expect(button.disabled).toBe(false))
@@ -42,4 +52,14 @@ test.each([
   expect(send).toHaveBeenCalledTimes(posts)
   const meta = { closing_note: 'NIV started', closing_note_type: 'CASE_CLOSING_NOTE' }
   expect(teamCloseCase).toHaveBeenLastCalledWith('icu', 1, meta)
+})
+
+test('no closing note stands in a case that somebody else has taken over meanwhile', async () => {
+  const send = vi.fn(async () => true)
+  const succeeded = vi.fn(() => false)
+  const members = { succeeded, getCaseConditions: () => ({ canClose: false }) }
+  const button = await open(members, { send }, { state: 'OPEN', subject: 'Bed 12' })
+  button.click()
+  await vi.waitFor(() => expect(succeeded).toHaveBeenCalled())
+  expect(send).not.toHaveBeenCalled()
 })
