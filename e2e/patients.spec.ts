@@ -97,17 +97,24 @@ test('what others write about a patient stays when somebody saves the form', asy
   const uid = uidOf('patient:percival-okonjo')
   const page = await openAs('amelia', `${card('percival-okonjo')}/edit`)
   await page.getByTestId('input:first_name').fill('Percy')
+  await page.getByTestId('action:toggle-expand(top)').click()
+  await page.getByTestId('input:label').fill('Bed')
+  await page.getByTestId('input:value').fill('7B 3')
+  const patientObj = { mobile_phone: '0491 570 999', identifiers: [{ label: 'MRN', value: '7741777' }] }
   await sandbox.faults.act({
     as: personUid('amelia'),
-    requests: [['update-patient', { patient_uid: uid, patientObj: { mobile_phone: '0491 570 999' } }]],
+    requests: [['update-patient', { patient_uid: uid, patientObj }]],
   })
-  await page.getByTestId('action:toggle-expand(top)').click()
   await expect(page.getByTestId('input:mobile_phone')).toHaveValue('0491 570 999')
   await page.getByTestId('patient-edit').locator('[type=submit]').click()
   await expect(page.getByTestId('patient-card')).toContainText('Percy Okonjo')
   expect(sandbox.world.patients.get(uid)!.card).toMatchObject({
     first_name: 'Percy',
     mobile_phone: '0491 570 999',
+    identifiers: expect.arrayContaining([
+      { label: 'MRN', value: '7741777' },
+      { label: 'Bed', value: '7B 3' },
+    ]),
   })
 })
 
@@ -164,22 +171,33 @@ test('a mention opens the card to somebody, once its author agrees', async ({ op
   await expect(joseph.getByTestId('note').first()).toContainText('Please look')
 })
 
-test('whoever goes on to another patient while a referral is sent stays there', async ({
+test('whoever goes on to another patient stays there, and learns by name what became of the first', async ({
   openAs,
   sandbox,
 }) => {
+  const percival = sandbox.world.patients.get(uidOf('patient:percival-okonjo'))!
+  percival.case_keys = [`${uidOf('team:icu')}:9999`]
+  sandbox.faults.rule({ name: 'get-case-objs', delay: 1500 })
   const page = await openAs('amelia', card('percival-okonjo'))
+  const goOn = async () => {
+    await page.getByTestId('patient-list-item|Harold Finchley').click()
+    await expect(page.getByTestId('patient-card')).toContainText('Harold Finchley')
+    await page.waitForTimeout(1700)
+    await expect(page.getByTestId('patient-card')).toContainText('Harold Finchley')
+  }
+  await page.getByTestId('action:refer').click()
+  await goOn()
+
+  sandbox.faults.clear()
+  await page.getByTestId('patient-list-item|Percival Okonjo').click()
   await page.getByTestId('action:refer').click()
   await page.getByTestId('action:open-picker').click()
   await pick(page, 'Joseph Mbeki')
   await page.getByTestId('user-picker').getByTestId('action:submit').click()
-  sandbox.faults.rule({ name: 'refer-patient', delay: 1500 })
+  sandbox.faults.rule({ name: 'refer-patient', delay: 1500, error: 'The registry is closed' })
   await page.getByTestId('patient-out').locator('[type=submit]').click()
-  await page.getByTestId('patient-list-item|Harold Finchley').click()
-  await expect(page.getByTestId('patient-card')).toContainText('Harold Finchley')
-  await expect(page.getByTestId('patient-list-item|Percival Okonjo')).toContainText('Outgoing')
-  await page.waitForTimeout(1000)
-  await expect(page.getByTestId('patient-card')).toContainText('Harold Finchley')
+  await goOn()
+  await expect(page.getByText('Percival Okonjo: The registry is closed')).toBeVisible()
 })
 
 test.describe('on a phone', () => {

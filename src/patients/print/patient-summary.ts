@@ -32,8 +32,7 @@ const joined = (...texts: (string | null | undefined)[]) => texts.filter(Boolean
 const given = (rows: [label: string, value: string | null | undefined][]) =>
   rows.filter((row): row is [string, string] => !!row[1])
 
-const noteText = ({ body }: PatientLog) =>
-  body.voiceNote ? 'Voice note' : (body.note ?? '').replace('{emoji:thumbs-up}', '👍')
+const noteText = ({ body }: PatientLog) => (body.voiceNote ? 'Voice note' : (body.note ?? ''))
 
 /** Oldest first. Paper that lacks a note must not look complete. */
 async function logsOf(root: Root, patient_uid: string, type: 'notes' | 'logs'): Promise<PatientLog[]> {

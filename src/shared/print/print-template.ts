@@ -34,6 +34,8 @@ async function load(name: string): Promise<string> {
 }
 
 async function settle(page: Document) {
+  // One of this window's own would not redraw what is written there already.
+  const { FontFace } = page.defaultView!
   const font = new FontFace('IBM Plex Sans Variable', `url(${latinFont})`, { weight: '100 700' })
   page.fonts.add(font)
   await Promise.allSettled([font.load(), ...[...page.images].map((image) => image.decode())])
