@@ -383,6 +383,24 @@ test('a narrower window keeps an open edit and gathered files', async ({ openAs 
   await expect(page.getByTestId('file-upload').getByRole('listitem')).toHaveCount(1)
 })
 
+test('whoever turns a phone keeps the place where they read', async ({ openAs, sandbox }) => {
+  const { msg_id } = sandbox.world.messages.get(ward)![1]!
+  const page = await openAs('amelia', `${thread('ward-7b')}#${msg_id}`)
+  await expect(item(page, 'Short one nurse until 11')).toHaveClass(/msg-highlight/)
+  const place = item(page, 'Thank you for the speed')
+  await expect(place).toBeInViewport()
+  // The place is noted once the hand rests.
+  await page.waitForTimeout(500)
+  for (const [width, height] of [
+    [390, 844],
+    [844, 390],
+  ] as const) {
+    await page.setViewportSize({ width, height })
+    await page.waitForTimeout(1000)
+    await expect(place).toBeInViewport()
+  }
+})
+
 test('a link to a message that is not there leads to the newest', async ({ openAs }) => {
   const page = await openAs('amelia', `${thread('ward-7b')}#999999`)
   await expect(page.getByText('This message is not available')).toBeVisible({ timeout: 20_000 })

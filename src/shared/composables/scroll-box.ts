@@ -2,7 +2,7 @@ import type { ShallowRef } from 'vue'
 import { onBeforeUnmount, onMounted, shallowReactive } from 'vue'
 import type { BuildInfo } from '@/core/build-info'
 import { prefersReducedMotion } from '../reduced-motion'
-import { useScrollAnchor } from './scroll-anchor'
+import { useReadPlace, useScrollAnchor } from './scroll-anchor'
 
 /** What a scroll box is asked to show: an edge, an element in it, a position; or nothing, to change the lock only. */
 export type ScrollTarget = 'top' | 'bottom' | Element | number | null | undefined
@@ -136,6 +136,7 @@ export function useScrollBox(
 
   function scrollTo(target?: ScrollTarget, { lock, wait, ...options }: ScrollBoxOptions = {}) {
     cancelAnimationFrame(approach)
+    place?.forget()
     if (lock) state.lockScroll = true
     // Content that still changes would stop a smooth movement halfway.
     if (wait) return onUpdateDataFinal(() => scrollTo(target, { behavior: 'instant', ...options }), wait)
@@ -161,10 +162,12 @@ export function useScrollBox(
   }
 
   const anchor = isChat ? useScrollAnchor(() => scroller.value, sign) : undefined
+  const place = isChat ? useReadPlace(() => scroller.value) : undefined
 
   // Sizes are reported once a frame, when the layout is done anyway.
   const sizes = new ResizeObserver((entries) => {
     anchor?.keep()
+    place?.restore()
     update(entries.some(({ target }) => target === scroller.value) ? 'resize' : 'mutation', entries)
   })
 
@@ -172,6 +175,7 @@ export function useScrollBox(
     const element = scroller.value!
     const scrolled = (event: Event) => {
       anchor?.note()
+      place?.note()
       update('scroll', event)
     }
     element.addEventListener('scroll', scrolled, { passive: true })
@@ -182,6 +186,7 @@ export function useScrollBox(
 
   onBeforeUnmount(() => {
     sizes.disconnect()
+    place?.forget()
     clearTimeout(quietTimer)
   })
 
