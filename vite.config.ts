@@ -87,8 +87,13 @@ const define = {
   __PHONE_BUILD__: JSON.stringify(process.env.VITE_ZOZI_APP_TYPE === 'app'),
 }
 
-// The decoder of PDF files is large, and loaded with the first one that needs it.
-const buildOptions = { target: 'es2022', chunkSizeWarningLimit: 2000 }
+const buildOptions = {
+  target: 'es2022',
+  // The decoder of PDF files is large, and loaded with the first one that needs it.
+  chunkSizeWarningLimit: 2000,
+  // The few browsers that don't know preloading find the scripts a moment later.
+  modulePreload: { polyfill: false },
+}
 const rolldownOptions = { checks: { pluginTimings: false } }
 
 const css = { postcss: { plugins: [iconSheet] } }
