@@ -36,6 +36,10 @@ test('a new patient goes to a team as a case, and what fails is not made twice',
   await teams.getByTestId('action:team-item|ICU Outreach').click()
   await teams.getByTestId('action:submit').click()
   await page.getByTestId('input:case-subject').fill('Bed 5: rib fractures')
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByTestId('action:case-attach-media').click()
+  await (await chooser).setFiles([{ name: 'gas.txt', mimeType: 'text/plain', buffer: Buffer.from('7.29') }])
+  await page.route('**/api/upload', (route) => route.abort())
 
   sandbox.faults.rule({ name: 'create-patient', lose: 'reply', times: 1 })
   await page.getByTestId('action:submit').click()
@@ -46,6 +50,7 @@ test('a new patient goes to a team as a case, and what fails is not made twice',
   await expect(page.getByText('The team is not reachable')).toBeVisible()
   await page.getByTestId('action:submit').click()
   await expect(page).toHaveURL(/\/cases\/[0-9a-f-]{36}/)
+  await expect(page.getByText('1 upload failed')).toBeVisible()
 
   const made = cardsOf('Carrow')
   expect(made).toHaveLength(1)

@@ -1,5 +1,6 @@
 import { computed, onBeforeUnmount, watch } from 'vue'
 import type { Envelope } from '@/core/protocol/envelope'
+import type { PatientObj } from '@/core/records/patients'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
 
@@ -18,6 +19,15 @@ export function useIsHere() {
   return () => isOpen
 }
 
+/** Who has gone on to another patient must not take a refusal for theirs. */
+export function useNamedRefusals(patient: () => PatientObj) {
+  const isHere = useIsHere()
+  return async (answer: Promise<Envelope>): Promise<Envelope> => {
+    const { error } = await answer
+    return error && !isHere() ? { error: `${patient().fullName}: ${error}` } : answer
+  }
+}
+
 /** The patient of a form. It closes onto their card, also when the user may not see them any more. */
 export function usePatientForm() {
   const root = useRoot<MainRoot>()
@@ -31,10 +41,5 @@ export function usePatientForm() {
     { immediate: true },
   )
 
-  /** Who has gone on to another patient must not take a refusal for theirs. */
-  const named = async (answer: Promise<Envelope>): Promise<Envelope> => {
-    const { error } = await answer
-    return error && !isHere() ? { error: `${patientObj.value.fullName}: ${error}` } : answer
-  }
-  return { ...record, close, named }
+  return { ...record, close, named: useNamedRefusals(() => patientObj.value) }
 }
