@@ -89,8 +89,11 @@ export function useCaseCreation(root: MainRoot) {
     keep(newestOf(root))
     isCertain = !error
     const reply = await root.teamCreateCase(form)
+    // Whoever has left the form meanwhile must know what this is about.
+    if (isLostReply(reply)) return { error: 'The connection was lost, please send the case again.' }
     const isThere = !!reply.data?.[0]?.case_id
-    if (isThere || (reply.error && !isLostReply(reply))) keep(null)
-    return isThere || reply.error ? reply : { error: 'Ooops... unable to create case, please try later.' }
+    if (!isThere && !reply.error) return { error: 'Ooops... unable to create case, please try later.' }
+    keep(null)
+    return reply
   }
 }
