@@ -34,6 +34,10 @@ test('a word finds what was said long ago, and the result leads to it', async ({
   await expect(highlighted(page)).toContainText(old)
   await expect(highlighted(page)).toBeInViewport()
   await expect(rows(page)).toHaveCount(0)
+  await find(page, 'Booking a CTPA')
+  await rows(page).filter({ hasText: 'Ward 7B' }).press('Enter')
+  await expect(page.locator('.msg-item:focus')).toContainText('Booking a CTPA')
+  await expect(highlighted(page)).toHaveCount(0)
 
   for (const kind of ['Team Message', 'Case Message']) {
     await find(page, 'zebra')

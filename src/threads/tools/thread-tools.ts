@@ -205,6 +205,11 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
       box.scrollTo(item, { topOffset: 44, ...options })
       highlightStart = setTimeout(() => {
         item.classList.add('msg-highlight')
+        // Whoever opened a result of the search goes on from there.
+        if (document.activeElement === document.body) {
+          item.tabIndex = -1
+          item.focus({ preventScroll: true })
+        }
         if (dirCmdWarn) item.dataset.dirCmdWarn = dirCmdWarn
         setTimeout(
           () => {
