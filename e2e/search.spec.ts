@@ -34,9 +34,13 @@ test('a word finds what was said long ago, and the result leads to it', async ({
   await expect(highlighted(page)).toContainText(old)
   await expect(highlighted(page)).toBeInViewport()
   await expect(rows(page)).toHaveCount(0)
-  await find(page, 'Booking a CTPA')
-  await rows(page).filter({ hasText: 'Ward 7B' }).press('Enter')
-  await expect(page.locator('.msg-item:focus')).toContainText('Booking a CTPA')
+  for (let times = 0; times < 2; times++) {
+    await expect(highlighted(page)).toHaveCount(0)
+    await find(page, 'Booking a CTPA')
+    await rows(page).filter({ hasText: 'Ward 7B' }).press('Enter')
+    await expect(highlighted(page)).toContainText('Booking a CTPA')
+    await expect(highlighted(page)).toBeFocused()
+  }
   await expect(highlighted(page)).toHaveCount(0)
 
   for (const kind of ['Team Message', 'Case Message']) {
