@@ -24,7 +24,8 @@ export function useNamedRefusals(patient: () => PatientObj) {
   const isHere = useIsHere()
   return async (answer: Promise<Envelope>): Promise<Envelope> => {
     const { error } = await answer
-    return error && !isHere() ? { error: `${patient().fullName}: ${error}` } : answer
+    const { fullName } = patient()
+    return error && fullName && !isHere() ? { error: `${fullName}: ${error}` } : answer
   }
 }
 
