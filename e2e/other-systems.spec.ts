@@ -93,6 +93,8 @@ test('a patient is imported from the practice system, and not without consent', 
   await expect(button).toBeDisabled()
   await tell({ Demographics, Consent: { PatientConsentGiven: true } })
   await button.click()
+  // It is ticked where the practice system was there before the form.
+  await page.getByTestId('input:createCase').uncheck()
   await page.getByTestId('patient-create').getByTestId('action:submit').click()
   await expect(page).toHaveURL(/\/patients\/[\da-f-]{36}/)
   await expect(page.getByText('Harriet Quill').first()).toBeVisible()
