@@ -81,6 +81,22 @@ test('one of two takes over a referred patient, and a handover is declined', asy
   await amelia.getByTestId('patient-out').locator('[type=submit]').click()
   await expect(amelia.getByTestId('outbbound-users')).toContainText('Outgoing referral pool')
 
+  await amelia.getByRole('link', { name: 'Edit Referral' }).click()
+  const referralObj = {
+    user_uids: [personUid('mei')],
+    notes: null,
+    priority: 'HIGH' as const,
+  }
+  await sandbox.faults.act({
+    as: personUid('amelia'),
+    requests: [['refer-patient', { patient_uid: percival.patient_uid, referralObj }]],
+  })
+  await expect(amelia.getByTestId('patient-out')).toContainText('Mei Tanaka')
+  await amelia.getByTestId('patient-out').locator('[type=submit]').click()
+  await expect(amelia.getByTestId('outbbound-users')).toBeVisible()
+  const pending = percival.subs.filter(({ level }) => level === 'PENDING_REFERRAL')
+  expect(pending.map(({ user_uid }) => user_uid)).toEqual(['mei', 'joseph', 'priya'].map(personUid))
+
   const priya = await openAs('priya', card('percival-okonjo'))
   await expect(priya.locator('.priority-msg-header')).toContainText('7B needs the bed')
   await priya.getByTestId('action:accept-referral').click()
