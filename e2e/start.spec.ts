@@ -57,3 +57,13 @@ test('the first conversation needs few files, however many screens there are', a
   expect(files.filter((name) => name.endsWith('.js')).length).toBeLessThanOrEqual(8)
   expect(files.filter((name) => name.endsWith('.css')).length).toBeLessThanOrEqual(4)
 })
+
+test('the first visit in a browser is not interrupted', async ({ openAs }) => {
+  const page = await openAs('amelia', '/messages')
+  await page.evaluate(async () => {
+    Object.assign(globalThis, { isFirst: true })
+    await navigator.serviceWorker.register('/service-worker.js')
+  })
+  await page.waitForTimeout(1500)
+  expect(await page.evaluate(() => 'isFirst' in globalThis)).toBe(true)
+})

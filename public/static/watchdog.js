@@ -19,19 +19,19 @@
     if (!window.bootComplete) window.offerRetry()
   }, 10000)
 
-  /* Once in each browser, the service workers of earlier versions go. */
-  if (isGuestPage || !hasServiceWorkers) return
-  setTimeout(function () {
-    if (localStorage.getItem('swRefreshRan')) return
-    navigator.serviceWorker.getRegistrations().then(function (workers) {
-      return Promise.all(
+  /* Once in each browser, the service workers of earlier versions go; the one that this page brings stays. */
+  if (isGuestPage || !hasServiceWorkers || localStorage.getItem('swRefreshRan')) return
+  navigator.serviceWorker.getRegistrations().then(function (workers) {
+    if (!workers.length) return localStorage.setItem('swRefreshRan', 'true')
+    setTimeout(function () {
+      Promise.all(
         workers.map(function (worker) {
           return worker.unregister()
         }),
       ).then(function () {
         localStorage.setItem('swRefreshRan', 'true')
-        if (workers.length) location.reload()
+        location.reload()
       })
-    })
-  }, 500)
+    }, 500)
+  })
 })()
