@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
-import { password } from '../sandbox/accounts'
-import { personUid } from '../sandbox/people'
+import { password } from '../sandbox/account/accounts'
+import { personUid } from '../sandbox/account/people'
 import { uidOf } from '../sandbox/uid'
 import { expect, test } from './fixtures'
 
@@ -152,7 +152,7 @@ test('feedback takes a file along, also from a phone', async ({ openAs, sandbox 
   await form.getByTestId('input:description').fill('The allergy is hard to read.')
   const chooser = page.waitForEvent('filechooser')
   await form.getByTestId('action:case-attach-media').click()
-  await (await chooser).setFiles('sandbox/samples/Gas 0755.pdf')
+  await (await chooser).setFiles('sandbox/files/samples/Gas 0755.pdf')
   let sent: unknown
   sandbox.onRequest = (name, data) => {
     if (name === 'feedback-form') sent = data

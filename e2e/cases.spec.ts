@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
-import { casesOf, claim, pushCases } from '../sandbox/case-records'
-import { personUid } from '../sandbox/people'
+import { casesOf, claim, pushCases } from '../sandbox/cases/case-records'
+import { personUid } from '../sandbox/account/people'
 import { uidOf } from '../sandbox/uid'
 import type { World } from '../sandbox/world'
 import { expect, rootOf, test } from './fixtures'

@@ -1,4 +1,4 @@
-import { personUid } from '../sandbox/people'
+import { personUid } from '../sandbox/account/people'
 import { expect, test } from './fixtures'
 
 const profile = (name: string) => `/profile/${personUid(name)}`

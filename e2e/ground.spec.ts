@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import type { Faults } from '../sandbox/faults'
-import { personUid } from '../sandbox/people'
+import { personUid } from '../sandbox/account/people'
 import { expect, rootOf, test } from './fixtures'
 
 const isConnected = async (page: Page) => (await rootOf(page)).evaluate((root) => root.wsConnected)

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import type { Page } from '@playwright/test'
-import { personUid } from '../sandbox/people'
+import { personUid } from '../sandbox/account/people'
 import { uidOf } from '../sandbox/uid'
 import type { RequestName } from '../src/core/protocol'
 import { answerPrompt, expect, test } from './fixtures'

@@ -4,7 +4,7 @@ import { uidOf } from '../sandbox/uid'
 import { answerPrompt, expect, test, thread } from './fixtures'
 
 const ward = uidOf('group:ward-7b')
-const film = 'sandbox/samples/Chest film.jpg'
+const film = 'sandbox/files/samples/Chest film.jpg'
 
 async function openFromOptions(page: Page, option: string) {
   await page.getByTestId('action:options-button').click()

@@ -23,7 +23,7 @@ test('a post with a file: refused once, read by a follower, edited and liked', a
   await yuki.getByRole('button', { name: 'High' }).click()
   const chooser = yuki.waitForEvent('filechooser')
   await yuki.getByTestId('action:attach-media').click()
-  await (await chooser).setFiles('sandbox/samples/Gas 0755.pdf')
+  await (await chooser).setFiles('sandbox/files/samples/Gas 0755.pdf')
   sandbox.faults.rule({ name: 'org-add-post', times: 1, error: 'The server is busy' })
   await yuki.getByRole('button', { name: 'Post', exact: true }).click()
   await expect(yuki.getByText('The server is busy')).toBeVisible()

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
-import { password, startSession } from '../sandbox/accounts'
-import { personUid } from '../sandbox/people'
+import { password, startSession } from '../sandbox/account/accounts'
+import { personUid } from '../sandbox/account/people'
 import { uidOf } from '../sandbox/uid'
 import { expect, test } from './fixtures'
 

@@ -1,5 +1,5 @@
-import { password } from '../sandbox/accounts'
-import { personUid } from '../sandbox/people'
+import { password } from '../sandbox/account/accounts'
+import { personUid } from '../sandbox/account/people'
 import { expect, test } from './fixtures'
 
 const me = personUid('amelia')

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
-import { addLog } from '../sandbox/patient-records'
-import { personUid } from '../sandbox/people'
+import { addLog } from '../sandbox/patients/patient-records'
+import { personUid } from '../sandbox/account/people'
 import { uidOf } from '../sandbox/uid'
 import { expect, test } from './fixtures'
 

@@ -1,4 +1,4 @@
-import { personUid } from '../sandbox/people'
+import { personUid } from '../sandbox/account/people'
 import { uidOf } from '../sandbox/uid'
 import { expect, test } from './fixtures'
 

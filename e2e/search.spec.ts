@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { personUid } from '../sandbox/people'
+import { personUid } from '../sandbox/account/people'
 import { uidOf } from '../sandbox/uid'
 import { expect, test, thread } from './fixtures'
 

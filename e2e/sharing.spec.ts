@@ -4,7 +4,7 @@ import { uidOf } from '../sandbox/uid'
 import { expect, rootOf, test, thread } from './fixtures'
 
 const [film, gas] = ['Chest film.jpg', 'Gas 0755.pdf']
-const sample = (name: string) => readFileSync(`sandbox/samples/${name}`)
+const sample = (name: string) => readFileSync(`sandbox/files/samples/${name}`)
 
 const newest = (page: Page) => page.getByTestId('thread').locator('.msg-item').last()
 
@@ -51,7 +51,7 @@ test('a picture, a document and a voice note reach the others as they were', asy
   await expect(dialog.getByRole('img', { name: film })).toBeVisible()
   const chooser = amelia.waitForEvent('filechooser')
   await dialog.getByTestId('action:add-file').click()
-  await (await chooser).setFiles(`sandbox/samples/${gas}`)
+  await (await chooser).setFiles(`sandbox/files/samples/${gas}`)
   await expect(dialog).toContainText('2 of 8 maximum files added')
   await dialog.getByTestId('input:note').fill('pCO2 <b> 71, film after drain')
   await dialog.getByTestId('action:upload').click()
@@ -82,7 +82,7 @@ test('an upload that is left behind ends, and says so', async ({ openAs, sandbox
     ['ward-7b', 'leila'].map((name) => sandbox.world.messages.get(uidOf(`group:${name}`))!.length)
   const before = counts()
   await option(page, 'Share Media')
-  await page.getByTestId('input:drop-zone').setInputFiles(`sandbox/samples/${gas}`)
+  await page.getByTestId('input:drop-zone').setInputFiles(`sandbox/files/samples/${gas}`)
   let release = () => {}
   const held = new Promise<void>((resolve) => (release = resolve))
   await page.route('**/api/upload', async (route) => {

@@ -1,7 +1,7 @@
 import AxeBuilder from '@axe-core/playwright'
 import type { Page } from '@playwright/test'
-import { password } from '../sandbox/accounts'
-import { personUid } from '../sandbox/people'
+import { password } from '../sandbox/account/accounts'
+import { personUid } from '../sandbox/account/people'
 import { uidOf } from '../sandbox/uid'
 import { expect, rootOf, test } from './fixtures'
 

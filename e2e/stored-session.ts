@@ -1,4 +1,4 @@
-import { profileOf, startSession } from '../sandbox/accounts'
+import { profileOf, startSession } from '../sandbox/account/accounts'
 import type { World } from '../sandbox/world'
 import { persist } from '../src/core/persist'
 

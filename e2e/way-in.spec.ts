@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
-import { password } from '../sandbox/accounts'
-import { personUid } from '../sandbox/people'
+import { password } from '../sandbox/account/accounts'
+import { personUid } from '../sandbox/account/people'
 import type { Sandbox } from '../sandbox/server'
 import { expect, rootOf, test } from './fixtures'
 

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { personUid } from '../sandbox/people'
+import { personUid } from '../sandbox/account/people'
 import type { Sandbox } from '../sandbox/server'
 import { uidOf } from '../sandbox/uid'
 import { expect, test } from './fixtures'

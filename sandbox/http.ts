@@ -1,12 +1,12 @@
 import { randomUUID } from 'node:crypto'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { Requests } from '../src/core/protocol'
-import { sessionUser } from './accounts'
-import { addFile } from './files'
-import { guestRoutes } from './guest-sign-in'
-import { storeDataUrl } from './media'
-import { otherSystemsRoutes } from './other-systems'
-import { signInRoutes } from './sign-in'
+import { sessionUser } from './account/accounts'
+import { addFile } from './files/files'
+import { guestRoutes } from './guest/guest-sign-in'
+import { storeDataUrl } from './files/media'
+import { otherSystemsRoutes } from './account/other-systems'
+import { signInRoutes } from './account/sign-in'
 import type { Handlers, World } from './world'
 
 export interface Call {

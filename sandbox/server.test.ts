@@ -1,8 +1,8 @@
 // @vitest-environment node
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import WebSocket from 'ws'
-import { startSession } from './accounts'
-import { personUid } from './people'
+import { startSession } from './account/accounts'
+import { personUid } from './account/people'
 import type { Sandbox } from './server'
 import { startSandbox } from './server'
 

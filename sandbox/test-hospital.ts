@@ -1,7 +1,7 @@
 import type { Requests } from '../src/core/protocol'
 import { createWorld } from './create-world'
 import { allHandlers } from './handlers'
-import { personUid } from './people'
+import { personUid } from './account/people'
 
 /** A hospital without a server, for unit tests. People go by their first names. */
 export function testHospital() {

@@ -1,7 +1,7 @@
 import type { UnreadRequests } from '../src/core/protocol/unreads'
-import { unreadCases } from './case-lists'
-import { unreadMessages, unreadTeamChats } from './message-records'
-import { unreadPatients } from './patient-records'
+import { unreadCases } from './cases/case-lists'
+import { unreadMessages, unreadTeamChats } from './messages/message-records'
+import { unreadPatients } from './patients/patient-records'
 import type { Handlers, World } from './world'
 
 /** Tells these people what they have not read; call it whenever that may have changed. */

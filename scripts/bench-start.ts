@@ -1,7 +1,7 @@
 import type { BrowserContext, Page } from '@playwright/test'
 import { chromium } from '@playwright/test'
 import { storedSession } from '../e2e/stored-session'
-import { personUid } from '../sandbox/people'
+import { personUid } from '../sandbox/account/people'
 import type { Sandbox } from '../sandbox/server'
 import { uidOf } from '../sandbox/uid'
 import { chromiumArgs, chromiumPath } from './chromium'

@@ -2,7 +2,7 @@
 import { spawn } from 'node:child_process'
 import { connect, createServer as createTcpServer } from 'node:net'
 import { build, createServer, preview } from 'vite'
-import { oneTimeCode, password } from '../sandbox/accounts'
+import { oneTimeCode, password } from '../sandbox/account/accounts'
 import { startSandbox } from '../sandbox/server'
 import { uidOf } from '../sandbox/uid'
 import { requirePorts } from './ports'

@@ -2,9 +2,9 @@ import { computed, reactive, ref } from 'vue'
 import type { PhoneValue } from '@/core/records/identifiers'
 import type { OwnUser } from '@/core/records/own-user'
 import { useRoot } from '@/core/root'
-import type { ChosenWork } from '@/shared/components/fields/professions'
-import { fieldState, isFilled } from '@/shared/composables/form'
-import { phone } from '@/shared/phone-rule'
+import type { ChosenWork } from '@/shared/forms/fields/professions'
+import { fieldState, isFilled } from '@/shared/forms/form'
+import { phone } from '@/shared/forms/fields/phone-rule'
 
 /** Who somebody is by profession, as they write it themselves. */
 export interface AccountDetails {

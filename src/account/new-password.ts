@@ -1,5 +1,5 @@
-import type { FieldState } from '@/shared/composables/form'
-import { fieldState } from '@/shared/composables/form'
+import type { FieldState } from '@/shared/forms/form'
+import { fieldState } from '@/shared/forms/form'
 
 export const shortestPassword = 10
 

@@ -2,8 +2,8 @@ import { computed, getCurrentInstance, reactive, ref, shallowRef, watch } from '
 import type { Envelope } from '@/core/protocol'
 import { useRoot } from '@/core/root'
 import type { SearchCriteria } from '@/pickers/search-form'
-import { useLatestRequest } from '@/shared/composables/latest-request'
-import { useSubmit } from '@/shared/composables/submit'
+import { useLatestRequest } from '@/shared/forms/latest-request'
+import { useSubmit } from '@/shared/forms/submit'
 
 const minLength = 2
 const typingPause = 500

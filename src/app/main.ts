@@ -1,5 +1,5 @@
 import '@/shared/styles/index.css'
-import { bootFailed } from '@/shared/boot'
+import { bootFailed } from '@/shared/frame/boot'
 import { bootApp } from './boot'
 
 bootApp().catch(bootFailed)

@@ -1,6 +1,6 @@
 import type { ShallowRef } from 'vue'
 import { onBeforeUnmount, onMounted, watch } from 'vue'
-import { prefersReducedMotion } from '@/shared/reduced-motion'
+import { prefersReducedMotion } from '@/shared/controls/reduced-motion'
 import { callLink } from './call-link'
 
 interface Point {

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { Cases } from '@/core/records/cases'
-import { Prompt } from '@/shared/prompt'
+import { Prompt } from '@/shared/dialogs/prompt'
 import { mount } from '@/shared/test-mount'
 import { useCaseActions } from './actions'
 

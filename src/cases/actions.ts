@@ -2,8 +2,8 @@ import type { CaseRecord } from '@/core/records/cases'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
 import { processHtmlTags } from '@/core/text'
-import type { Outcome } from '@/shared/composables/submit'
-import { useSubmit } from '@/shared/composables/submit'
+import type { Outcome } from '@/shared/forms/submit'
+import { useSubmit } from '@/shared/forms/submit'
 
 /** What a team does with a case, one command at a time. What the server refuses is shown. */
 export function useCaseActions() {

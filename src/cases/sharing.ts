@@ -2,8 +2,8 @@ import { computed, ref } from 'vue'
 import type { CaseRecord } from '@/core/records/cases'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
-import type { MenuOption } from '@/shared/components/menu-option'
-import { useSubmit } from '@/shared/composables/submit'
+import type { MenuOption } from '@/shared/controls/menu-option'
+import { useSubmit } from '@/shared/forms/submit'
 
 /** The most teams and people that can have a case. */
 const maxPicksUpperLimit = 6

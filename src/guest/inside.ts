@@ -1,6 +1,6 @@
 /** What only signed-in guests see, in one file. */
 import '@/shared/styles/icons.css'
 
-export { globalComponents } from '@/shared/components/global'
+export { globalComponents } from '@/shared/frame/global'
 export { default as GuestMenu } from './GuestMenu.vue'
 export { default as GuestChatThread } from './thread/GuestChatThread.vue'

@@ -1,5 +1,5 @@
 import './guest.css'
-import { bootFailed } from '@/shared/boot'
+import { bootFailed } from '@/shared/frame/boot'
 import { bootGuestApp } from './boot'
 
 bootGuestApp().catch(bootFailed)

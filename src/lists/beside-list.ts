@@ -1,5 +1,5 @@
 import type { RouteComponent, RouteMeta, RouteRecordRaw } from 'vue-router'
-import { loadMoreIcons } from '@/shared/more-icons'
+import { loadMoreIcons } from '@/shared/frame/more-icons'
 
 type Loader = () => Promise<RouteComponent>
 type Screen = RouteComponent | Loader

@@ -2,7 +2,7 @@ import { computed, getCurrentInstance, ref, shallowRef, toRaw, watch } from 'vue
 import type { Page } from '@/core/paged-list'
 import type { Envelope } from '@/core/protocol/envelope'
 import { useRoot } from '@/core/root'
-import { useLatestRequest } from '@/shared/composables/latest-request'
+import { useLatestRequest } from '@/shared/forms/latest-request'
 
 /** After the last letter of a search, before the server is asked. */
 const typingPause = 500

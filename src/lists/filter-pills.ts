@@ -1,4 +1,4 @@
-import type { DropDownItem } from '@/shared/components/drop-down'
+import type { DropDownItem } from '@/shared/controls/drop-down'
 import { TeamLabels } from '@/core/records/teams'
 import type { MainRoot } from '@/core/root'
 import { rootMixin } from '@/core/root-mixin'

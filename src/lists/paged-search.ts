@@ -1,6 +1,6 @@
 import { getCurrentInstance, ref, watch } from 'vue'
 import { useRoot } from '@/core/root'
-import { useLatestRequest } from '@/shared/composables/latest-request'
+import { useLatestRequest } from '@/shared/forms/latest-request'
 
 const itemsPer = 20
 /** After the last letter, before the server is asked. */

@@ -2,7 +2,7 @@ import { computed } from 'vue'
 import type { KnownOrg } from '@/core/records/orgs'
 import { useI18n } from '@/core/region'
 import { useRoot } from '@/core/root'
-import { copyText } from '@/shared/copy-text'
+import { copyText } from '@/shared/controls/copy-text'
 
 /** The link by which new people register for an organisation, once its admins allow that. */
 export function useInviteLink(orgObj: () => KnownOrg) {

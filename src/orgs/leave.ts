@@ -2,7 +2,7 @@ import type { KnownOrg } from '@/core/records/orgs'
 import { useI18n } from '@/core/region'
 import type { MainRoot } from '@/core/root'
 import { processHtmlTags } from '@/core/text'
-import { checklist, warning } from '@/shared/prompt-markup'
+import { checklist, warning } from '@/shared/dialogs/prompt-markup'
 import { removeOrgMember } from './levels'
 import { adminsOf, colleaguesOf } from './membership'
 

@@ -4,7 +4,7 @@ import { v4 as uuid } from 'uuid'
 import { computed, reactive } from 'vue'
 import type { PhoneValue } from '@/core/records/identifiers'
 import type { KnownUser } from '@/core/records/people'
-import { phone } from '@/shared/phone-rule'
+import { phone } from '@/shared/forms/fields/phone-rule'
 
 /** Somebody outside the network, as a user enters them. */
 export function useCustomRecipient() {

@@ -6,7 +6,7 @@ import type { FoundEntity, NetworkQuery } from '@/core/protocol/lookups'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
 import { searchable } from '@/core/text'
-import { useLatestRequest } from '@/shared/composables/latest-request'
+import { useLatestRequest } from '@/shared/forms/latest-request'
 import { usePickerChoice } from './picker-choice'
 import type { SearchCriteria } from './search-form'
 

@@ -3,8 +3,8 @@ import type { MedicalLocation } from '@/core/protocol/lookups'
 import { perRoot } from '@/core/per-root'
 import { sameContent } from '@/core/records/upsertable'
 import { useRoot } from '@/core/root'
-import type { ChosenWork } from '@/shared/components/fields/professions'
-import { customBeforeRouteLeave } from '@/shared/composables/route-leave'
+import type { ChosenWork } from '@/shared/forms/fields/professions'
+import { customBeforeRouteLeave } from '@/shared/forms/route-leave'
 
 /** What a list is searched by. Only the fields that are there when the form opens are shown. */
 export interface SearchCriteria {

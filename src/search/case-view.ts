@@ -1,6 +1,6 @@
 import type { CaseRecord } from '@/core/records/cases'
 import type { Root } from '@/core/root'
-import { caseNumber } from '@/shared/composables/case-label'
+import { caseNumber } from '@/core/records/case-label'
 
 /** A way to a case through one of the user's teams. */
 interface TeamAccess {

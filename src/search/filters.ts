@@ -1,8 +1,8 @@
 import type { SearchQuery } from '@/core/protocol/lookups'
 import type { Words } from '@/core/region'
-import type { Days } from '@/shared/components/fields/day-range'
-import { dayRangeOf } from '@/shared/components/fields/day-range'
-import type { PillOption } from '@/shared/components/pill-option'
+import type { Days } from '@/shared/forms/fields/day-range'
+import { dayRangeOf } from '@/shared/forms/fields/day-range'
+import type { PillOption } from '@/shared/controls/pill-option'
 
 /** The parts of the index that each choice searches; nothing of its own searches everything. */
 const prefixes = {

@@ -2,7 +2,7 @@ import type { SearchResult } from '@/core/protocol/lookups'
 import { useI18n } from '@/core/region'
 import type { KnownOrg } from '@/core/records/orgs'
 import type { Root } from '@/core/root'
-import { extendUser } from '@/shared/composables/extended-user'
+import { extendUser } from '@/shared/people/extended-user'
 import { viewCase } from './case-view'
 
 type Hit = SearchResult['result']

@@ -1,7 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import type { SearchQuery, SearchResult } from '@/core/protocol/lookups'
 import type { Root } from '@/core/root'
-import { useLatestRequest } from '@/shared/composables/latest-request'
+import { useLatestRequest } from '@/shared/forms/latest-request'
 
 /** What a search asks for; its pages all ask for the same. */
 export type Criteria = Required<Omit<SearchQuery, 'page' | 'pageSize' | 'itemTypes'>>

@@ -1,6 +1,6 @@
 import type { NotificationPayload, NotificationSubject } from '@/core/protocol/unreads'
 import { notificationText } from '@/core/text'
-import { getPushTargetUrl } from '@/shared/push-target'
+import { getPushTargetUrl } from '@/shared/frame/notifications/push-target'
 import { inOrder, read, write } from './client-state'
 
 export interface PushMessage extends NotificationPayload {

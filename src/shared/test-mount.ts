@@ -5,7 +5,7 @@ import { createMemoryHistory, createRouter } from 'vue-router'
 import { whenTrigger } from '@/core/event-bus'
 import type { MainRoot } from '@/core/root'
 import { sanitizeHTML } from '@/core/sanitize'
-import { globalComponents } from './components/global'
+import { globalComponents } from './frame/global'
 
 /** Gives the mounted component a router that stands at "/". */
 export const atHome = {

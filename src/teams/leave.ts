@@ -1,9 +1,9 @@
 import type { KnownTeam } from '@/core/records/teams'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
-import { useSubmit } from '@/shared/composables/submit'
-import { casesAnyClaimedEnhancePrompt } from '@/shared/prompt'
-import { checklist, guestTeamSteps, warning } from '@/shared/prompt-markup'
+import { useSubmit } from '@/shared/forms/submit'
+import { casesAnyClaimedEnhancePrompt } from '@/shared/dialogs/prompt'
+import { checklist, guestTeamSteps, warning } from '@/shared/dialogs/prompt-markup'
 import { adminsOf, belongingTo } from './membership'
 import { setTeamActive } from './set-active'
 

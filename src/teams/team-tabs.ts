@@ -3,7 +3,7 @@ import type { KnownTeam } from '@/core/records/teams'
 import { takesPart } from '@/core/records/teams'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
-import type { Tab } from '@/shared/components/tab'
+import type { Tab } from '@/shared/controls/tab'
 import { useTeamMembership } from './membership'
 
 export interface HeaderTab {

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { KnownTeam, TeamLevel, TeamMember } from '@/core/records/teams'
 import { KnownTeams } from '@/core/records/teams'
-import { Prompt } from '@/shared/prompt'
+import { Prompt } from '@/shared/dialogs/prompt'
 import { mount } from '@/shared/test-mount'
 import { useTeamActions } from './actions'
 import { useTeamMemberActions } from './member-actions'

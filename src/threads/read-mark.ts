@@ -1,6 +1,6 @@
 import { getCurrentInstance, onBeforeUnmount, watch } from 'vue'
 import { useRoot } from '@/core/root'
-import { showThread } from '@/shared/notifications/shown-threads'
+import { showThread } from '@/shared/frame/notifications/shown-threads'
 import type { Thread } from './thread'
 
 /** Messages that come in a burst are marked together. */

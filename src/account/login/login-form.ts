@@ -1,4 +1,4 @@
-import { fieldState, isEmail, isFilled } from '@/shared/composables/form'
+import { fieldState, isEmail, isFilled } from '@/shared/forms/form'
 
 /** What the sign-in form sends. Fields that nobody has touched are null. */
 export interface LoginForm extends Record<string, unknown> {

@@ -4,7 +4,7 @@ import type { MainRoot } from '@/core/root'
 import type { SignInReply } from '@/core/store/sign-in'
 import { processHtmlTags } from '@/core/text'
 import { wait } from '@/core/wait'
-import { signInMeta } from '@/shared/sign-in-meta'
+import { signInMeta } from '@/shared/frame/sign-in-meta'
 import type { Login } from './login'
 
 /** Signing in with what a provider of single sign-on has sent back in the address of the page. */

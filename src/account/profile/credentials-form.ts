@@ -1,9 +1,9 @@
 import { computed, reactive } from 'vue'
 import type { Envelope } from '@/core/protocol/envelope'
 import { useRoot } from '@/core/root'
-import type { FieldState } from '@/shared/composables/form'
-import { passesRules } from '@/shared/composables/form'
-import { useSubmit } from '@/shared/composables/submit'
+import type { FieldState } from '@/shared/forms/form'
+import { passesRules } from '@/shared/forms/form'
+import { useSubmit } from '@/shared/forms/submit'
 import { useOwnForm } from './own-form'
 
 type Credentials<Field extends string> = Record<Field, string | null>

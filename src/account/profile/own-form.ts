@@ -1,7 +1,7 @@
 import type { Ref } from 'vue'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
-import { useSaveQuestion } from '@/shared/composables/save-question'
+import { useSaveQuestion } from '@/shared/forms/save-question'
 
 /**
  * A form about the own account: it asks before changes are left behind, and a save leads back to the profile.

@@ -3,13 +3,13 @@ import { httpApi } from '@/core/http'
 import type { Envelope } from '@/core/protocol/envelope'
 import { useI18n, useI18nActions } from '@/core/region'
 import type { MainRoot } from '@/core/root'
-import { fieldState, isEmail, isFilled, passesRules, setValueIf, trimValues } from '@/shared/composables/form'
-import { customBeforeRouteLeave } from '@/shared/composables/route-leave'
-import { useSubmit } from '@/shared/composables/submit'
+import { fieldState, isEmail, isFilled, passesRules, setValueIf, trimValues } from '@/shared/forms/form'
+import { customBeforeRouteLeave } from '@/shared/forms/route-leave'
+import { useSubmit } from '@/shared/forms/submit'
 import { useFormWhileHere } from '../form-while-here'
 import { decoded, hashPairs, loginHints } from '../login/login-form'
 import { newPasswordState } from '../new-password'
-import { signInMeta } from '@/shared/sign-in-meta'
+import { signInMeta } from '@/shared/frame/sign-in-meta'
 
 const blankForm = () => ({
   first_name: null as string | null,

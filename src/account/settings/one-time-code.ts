@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import type { Envelope } from '@/core/protocol/envelope'
-import { useSubmit } from '@/shared/composables/submit'
+import { useSubmit } from '@/shared/forms/submit'
 
 /**
  * The field for a code of the second factor. The first code of six digits is sent without a press; after a

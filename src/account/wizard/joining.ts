@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import type { MainRoot } from '@/core/root'
 import { lostReply } from '@/core/socket/messages'
-import { useSubmit } from '@/shared/composables/submit'
+import { useSubmit } from '@/shared/forms/submit'
 import type { Wizard } from './wizard'
 
 /** Asks the chosen organisations to take the user in, which ends the set-up. */

@@ -8,9 +8,9 @@ import type {
   UserActivityRow,
 } from '@/core/protocol/admin'
 import type { Words } from '@/core/region'
-import { fullCaseNumber } from '@/shared/composables/case-label'
-import type { Table } from '@/shared/csv'
-import { csvDuration, csvStamp, csvTime, quoted } from '@/shared/csv'
+import { fullCaseNumber } from '@/core/records/case-label'
+import type { Table } from '@/shared/files/csv'
+import { csvDuration, csvStamp, csvTime, quoted } from '@/shared/files/csv'
 
 /** The tables that the staff take out of the console. */
 

@@ -4,5 +4,5 @@ import { wait } from '@/core/wait'
 /** News of releases, which can wait until the first screen is there. */
 export const Updater = defineAsyncComponent(async () => {
   await wait(5000)
-  return import('@/shared/components/Updater.vue')
+  return import('@/shared/frame/Updater.vue')
 })

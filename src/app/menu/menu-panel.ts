@@ -3,7 +3,7 @@ import { computed, inject, provide, ref } from 'vue'
 import { persist } from '@/core/persist'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
-import { useUnreadCounts } from '@/shared/composables/unread-counts'
+import { useUnreadCounts } from '@/shared/frame/unread-counts'
 
 /** What the side menu is like for this user. */
 interface StoredMenu {

@@ -1,9 +1,9 @@
 import type { PhonePush } from '@/core/phone-shell'
 import type { NotificationSubject } from '@/core/protocol/unreads'
 import type { MainRoot } from '@/core/root'
-import { openTarget } from '@/shared/notifications/open-target'
-import { fetchSounds } from '@/shared/notifications/sounds'
-import { getPushTargetUrl } from '@/shared/push-target'
+import { openTarget } from '@/shared/frame/notifications/open-target'
+import { fetchSounds } from '@/shared/frame/notifications/sounds'
+import { getPushTargetUrl } from '@/shared/frame/notifications/push-target'
 
 interface TappedData {
   /** It was shown while the app was open, and leads nowhere. */

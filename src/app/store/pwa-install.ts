@@ -1,7 +1,7 @@
 import type { MainRoot } from '@/core/root'
 import { rootMixin } from '@/core/root-mixin'
-import { dismissForGood, suggest } from '@/shared/dismissed-notices'
-import { tellServiceWorker } from '@/shared/service-worker-messages'
+import { dismissForGood, suggest } from '@/shared/frame/notifications/dismissed-notices'
+import { tellServiceWorker } from '@/shared/frame/notifications/service-worker-messages'
 
 /** What a browser gives when the page can be installed as an app. */
 interface InstallPromptEvent extends Event {

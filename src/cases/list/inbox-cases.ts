@@ -8,7 +8,7 @@ import { searchable } from '@/core/text'
 import { useEndlessList } from '@/lists/endless-list'
 import type { ListFilter } from '@/lists/list-filters'
 import { perRecord } from '@/lists/per-record'
-import { caseNumber } from '@/shared/composables/case-label'
+import { caseNumber } from '@/core/records/case-label'
 
 /** What the server is asked for. */
 function queryOf(root: MainRoot, { textFind, selectFilter }: ListFilter, byRecent: boolean): TeamCasesQuery {

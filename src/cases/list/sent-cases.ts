@@ -7,7 +7,7 @@ import { useRoot } from '@/core/root'
 import { useEndlessList } from '@/lists/endless-list'
 import type { ListFilter } from '@/lists/list-filters'
 import { perRecord } from '@/lists/per-record'
-import { caseNumber } from '@/shared/composables/case-label'
+import { caseNumber } from '@/core/records/case-label'
 import { caseOfThread } from '../context'
 import { lookAtClosed } from './new-user'
 

@@ -1,5 +1,5 @@
 import type { MainRoot } from '@/core/root'
-import type { MenuOption } from '@/shared/components/menu-option'
+import type { MenuOption } from '@/shared/controls/menu-option'
 
 const offerBrowser = ({ $prompt }: MainRoot) =>
   $prompt

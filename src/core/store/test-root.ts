@@ -1,6 +1,6 @@
 import { createApp } from 'vue'
 import type { Router } from 'vue-router'
-import type { Toaster } from '@/shared/toaster'
+import type { Toaster } from '@/shared/frame/notifications/toaster'
 import type { Config } from '../config'
 import { whenTrigger } from '../event-bus'
 import type { DataOf, PushName, Pushes, ReplyOf, RequestName } from '../protocol'

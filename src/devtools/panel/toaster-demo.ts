@@ -1,6 +1,6 @@
 import type { Root } from '@/core/root'
 import { wait } from '@/core/wait'
-import type { ToastAction } from '@/shared/toaster'
+import type { ToastAction } from '@/shared/frame/notifications/toaster'
 
 const closes = (text?: string, look?: string): ToastAction => ({
   text,

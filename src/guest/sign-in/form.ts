@@ -1,8 +1,8 @@
 import { persist } from '@/core/persist'
 import type { GuestAuth } from '@/core/protocol/guests'
 import type { PhoneValue } from '@/core/records/identifiers'
-import { fieldState, isEmail, isFilled } from '@/shared/composables/form'
-import { phone } from '@/shared/phone-rule'
+import { fieldState, isEmail, isFilled } from '@/shared/forms/form'
+import { phone } from '@/shared/forms/fields/phone-rule'
 import type { GuestRoot } from '../root'
 
 export interface GuestLoginForm {

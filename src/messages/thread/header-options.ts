@@ -2,7 +2,7 @@ import { computed } from 'vue'
 import type { ChatGroup } from '@/core/records/messages'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
-import type { MenuOption } from '@/shared/components/menu-option'
+import type { MenuOption } from '@/shared/controls/menu-option'
 import { needsApproval } from './conversation'
 
 /** What the header of a conversation leads to. */

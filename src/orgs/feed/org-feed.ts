@@ -3,7 +3,7 @@ import type { KnownOrg, PostObj } from '@/core/records/orgs'
 import { isColleague, PostObjs } from '@/core/records/orgs'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
-import { useLatestRequest } from '@/shared/composables/latest-request'
+import { useLatestRequest } from '@/shared/forms/latest-request'
 
 /** Pushes are missed while the connection is lost: so many of the posts are then compared with the server's. */
 const readAgain = (known: number) => (known ? Math.min(Math.max(known, 5), 50) : undefined)

@@ -1,6 +1,6 @@
 import { computed, reactive, ref } from 'vue'
 import type { OrgForm } from '@/core/protocol/orgs'
-import { fieldState, isFilled } from '@/shared/composables/form'
+import { fieldState, isFilled } from '@/shared/forms/form'
 
 /** What every form about an organisation begins with. */
 export interface OrgBasicsForm extends OrgForm {

@@ -1,6 +1,6 @@
 import type { KnownOrg } from '@/core/records/orgs'
-import type { Merge } from '@/shared/composables/record-form'
-import { mergeLists } from '@/shared/merge-lists'
+import type { Merge } from '@/shared/forms/record-form'
+import { mergeLists } from '@/shared/forms/merge-lists'
 
 /** What the form holds of an organisation. */
 export interface OrgFields extends Pick<

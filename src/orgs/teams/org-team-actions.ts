@@ -2,7 +2,7 @@ import type { KnownTeam } from '@/core/records/teams'
 import { useI18n } from '@/core/region'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
-import { guestTeamSteps } from '@/shared/prompt-markup'
+import { guestTeamSteps } from '@/shared/dialogs/prompt-markup'
 
 /** What an organisation's admins do about its teams. What the server refuses is shown. */
 export function useOrgTeamActions(orgUid: string) {

@@ -3,8 +3,8 @@ import { requiredIf, withMessage } from '@regle/rules'
 import type { Identifier } from '@/core/records/identifiers'
 import type { PatientObj } from '@/core/records/patients'
 import type { Root } from '@/core/root'
-import { passesRules, trimValues } from '@/shared/composables/form'
-import { phone } from '@/shared/phone-rule'
+import { passesRules, trimValues } from '@/shared/forms/form'
+import { phone } from '@/shared/forms/fields/phone-rule'
 import { withoutTags } from '@/threads/text/message-text'
 
 /** What is written about a patient by hand. */

@@ -1,4 +1,4 @@
-import type { Role } from '@/shared/change-role'
+import type { Role } from '@/shared/people/change-role'
 
 /** Somebody's place in a team or an organisation. */
 export interface Member {

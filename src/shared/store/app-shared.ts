@@ -1,7 +1,7 @@
 import type { RouteLocationNormalized } from 'vue-router'
 import type { Root } from '@/core/root'
 import { rootMixin } from '@/core/root-mixin'
-import { Prompt } from '../prompt'
+import { Prompt } from '../dialogs/prompt'
 
 export interface AppSharedStore {
   /** The screens are drawn: as soon as it is known which ones, at the latest when the page has settled. */

@@ -1,7 +1,7 @@
 import { persist } from '@/core/persist'
 import type { Root } from '@/core/root'
 import { rootMixin } from '@/core/root-mixin'
-import { _metaThemeColor } from '../theme-color'
+import { _metaThemeColor } from '../frame/theme-color'
 
 export type DarkModePreference = 'auto' | 'always' | 'never'
 

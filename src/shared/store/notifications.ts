@@ -1,9 +1,9 @@
 import type { NotificationPayload } from '@/core/protocol/unreads'
 import { rootMixin } from '@/core/root-mixin'
-import type * as Messages from '../notifications/messages'
-import { suggest } from '../dismissed-notices'
-import type { NotificationSound } from '../notifications/sounds'
-import { tellServiceWorker } from '../service-worker-messages'
+import type * as Messages from '../frame/notifications/messages'
+import { suggest } from '../frame/notifications/dismissed-notices'
+import type { NotificationSound } from '../frame/notifications/sounds'
+import { tellServiceWorker } from '../frame/notifications/service-worker-messages'
 
 /** Tells the person about what happens elsewhere. Most of it loads when it is first needed. */
 export interface NotificationsStore {
@@ -20,11 +20,11 @@ export interface NotificationsStore {
 let messages: Promise<typeof Messages> | undefined
 /** The server may push hundreds of messages at once: they share one import, since even a loaded module takes a while. */
 const loadMessages = () =>
-  (messages ??= import('../notifications/messages').catch((failure) => {
+  (messages ??= import('../frame/notifications/messages').catch((failure) => {
     messages = undefined
     throw failure
   }))
-const loadWebPush = () => import('../notifications/web-push')
+const loadWebPush = () => import('../frame/notifications/web-push')
 
 const hasSystemNotifications = 'Notification' in window
 const canPush = 'serviceWorker' in navigator && 'PushManager' in window && hasSystemNotifications
@@ -64,7 +64,7 @@ export const notifications = rootMixin<NotificationsStore>()({
     )
     const addSounds = async () => {
       if (this.notificationSounds.length) return
-      const { loadSounds } = await import('../notifications/sounds')
+      const { loadSounds } = await import('../frame/notifications/sounds')
       this.notificationSounds = await loadSounds(this)
     }
     this.when(this, 'initialized', () =>

@@ -2,7 +2,7 @@ import { isToday, isTomorrow } from 'date-fns'
 import { formatCompactDate, formatTimeBasic } from '@/core/dates'
 import type { Root } from '@/core/root'
 import { rootMixin } from '@/core/root-mixin'
-import { isAhead } from '../composables/minute-clock'
+import { isAhead } from '../controls/minute-clock'
 
 export interface SystemMessageAction {
   /** Markup. */

@@ -10,7 +10,7 @@ import type { PageStart } from '@/lists/endless-list'
 import { useEndlessList } from '@/lists/endless-list'
 import type { ListFilter } from '@/lists/list-filters'
 import { perRecord } from '@/lists/per-record'
-import { caseNumber } from '@/shared/composables/case-label'
+import { caseNumber } from '@/core/records/case-label'
 
 /** What the server is asked for. */
 export function filtersOf({ textFind, selectFilter }: ListFilter): CaseFilters {

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { CaseMetrics } from '@/core/protocol/teams'
 import type { KnownTeam } from '@/core/records/teams'
-import { csvText } from '@/shared/csv'
+import { csvText } from '@/shared/files/csv'
 import { caseReport } from './case-report'
 
 const team = {

@@ -1,9 +1,9 @@
 import type { CaseMetrics } from '@/core/protocol/teams'
 import type { Identifier } from '@/core/records/identifiers'
 import type { KnownTeam, TeamCaseKind } from '@/core/records/teams'
-import { fullCaseNumber } from '@/shared/composables/case-label'
-import type { Cell, Table } from '@/shared/csv'
-import { csvDuration, csvStamp, csvTime, quoted } from '@/shared/csv'
+import { fullCaseNumber } from '@/core/records/case-label'
+import type { Cell, Table } from '@/shared/files/csv'
+import { csvDuration, csvStamp, csvTime, quoted } from '@/shared/files/csv'
 import { normaliseIdentifierObj } from '@/threads/lines/identifier-changes'
 
 /** The name columns of guests, by the kind of cases. */

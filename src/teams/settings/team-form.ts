@@ -1,10 +1,10 @@
 import type { DataOf } from '@/core/protocol'
 import type { Identifier } from '@/core/records/identifiers'
 import type { CaseCategory, KnownTeam, TeamCaseKind } from '@/core/records/teams'
-import type { FieldState } from '@/shared/composables/form'
-import { fieldState, isFilled } from '@/shared/composables/form'
-import type { Merge } from '@/shared/composables/record-form'
-import { mergeLists } from '@/shared/merge-lists'
+import type { FieldState } from '@/shared/forms/form'
+import { fieldState, isFilled } from '@/shared/forms/form'
+import type { Merge } from '@/shared/forms/record-form'
+import { mergeLists } from '@/shared/forms/merge-lists'
 import { isSameCategory, tidyCategory } from './case-categories'
 
 type ByKind<T> = Record<TeamCaseKind, T[]>

@@ -1,7 +1,7 @@
 import { computed, ref, watch } from 'vue'
 import { persist } from '@/core/persist'
 import type { CaseSort } from '@/core/protocol/cases'
-import { moveItem } from '@/shared/composables/reorder'
+import { moveItem } from '@/shared/forms/reorder'
 
 export interface WorkListColumn {
   id: string

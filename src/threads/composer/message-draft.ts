@@ -1,6 +1,6 @@
 import { persist } from '@/core/persist'
 import { persistPatch } from '@/core/persist-migrations'
-import { useDraft } from '@/shared/composables/draft'
+import { useDraft } from '@/shared/forms/draft'
 import { isBlank } from './field-text'
 
 /** The text that waits in a thread's composer. It stays with the thread that it began with. */

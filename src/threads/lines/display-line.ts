@@ -1,7 +1,7 @@
 import type { InjectionKey } from 'vue'
 import type { MessageBody } from '@/core/records/messages'
-import type { StoredFile } from '@/shared/file-display'
-import type { PreviewFile } from '@/shared/media/preview-file'
+import type { StoredFile } from '@/shared/files/preview/file-display'
+import type { PreviewFile } from '@/shared/files/preview/preview-file'
 import type { Thread } from '../thread'
 
 /** How a message is drawn. `registry.ts` has the component of each type. */

@@ -1,6 +1,6 @@
 import type { MessageBody } from '@/core/records/messages'
-import { displayFileObj } from '@/shared/file-display'
-import { uploaderText } from '@/shared/media/uploader'
+import { displayFileObj } from '@/shared/files/preview/file-display'
+import { uploaderText } from '@/shared/files/upload/uploader'
 import { isUploadSummary } from '../editor/caption'
 import type { LineEntry, LineFile } from './display-line'
 

@@ -1,6 +1,6 @@
 import type { InjectionKey, Ref } from 'vue'
 import type { ThreadMessage } from '@/core/records/messages'
-import type { ScrollBoxHandle, ScrollBoxOptions, ScrollTarget } from '@/shared/composables/scroll-box'
+import type { ScrollBoxHandle, ScrollBoxOptions, ScrollTarget } from '@/shared/controls/scroll-box'
 import type { Thread } from '../thread'
 import type { LineTools, LineType, ToolOptions, ToolSwitches } from '../lines/display-line'
 

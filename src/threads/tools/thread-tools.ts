@@ -4,7 +4,7 @@ import { clickGap } from '@/core/document-root'
 import type { MessageBody } from '@/core/records/messages'
 import { useRoot } from '@/core/root'
 import { notificationText, processHtmlTags } from '@/core/text'
-import { useUnsavedWork } from '@/shared/unsaved-work'
+import { useUnsavedWork } from '@/shared/forms/unsaved-work'
 import { lineToolsKey } from '../lines/display-line'
 import type {
   PoolMessage,

@@ -1,0 +1,32 @@
+import { expect, it } from 'vitest'
+import type { OrgLevel } from '../../src/core/records/orgs'
+import { personUid } from '../account/people'
+import { testHospital } from '../test-hospital'
+import { uidOf } from '../uid'
+
+const org_uid = uidOf('org:harbourside')
+const imaging = uidOf('org:northside-imaging')
+
+it.each<[string, string, string, string, OrgLevel, boolean]>([
+  ['its last admin stays', 'yuki', 'yuki', imaging, 'MEMBER', false],
+  ['its default admin stays', 'amelia', 'esther', org_uid, 'REMOVED', false],
+  ['an admin takes a member out', 'amelia', 'tom', org_uid, 'REMOVED', true],
+  ['members change nobody', 'tom', 'priya', org_uid, 'REMOVED', false],
+  ['nobody is added before it is approved', 'imogen', 'ada', uidOf('org:hillside'), 'PENDING_INVITE', false],
+])('%s', (_, asker, person, uid, level, isDone) => {
+  const { ask } = testHospital()
+  const change = { org_uids: [uid], user_uids: [personUid(person)], level }
+  const { error } = ask(asker, 'org-change-level', change) as { error?: string }
+  expect(!error).toBe(isDone)
+})
+
+it('shows the carer of a patient what could be shared, and others only what is', async () => {
+  const { ask } = testHospital()
+  const shared = async (person: string) => {
+    const { data = [] } = await ask(person, 'org-patients', { org_uid, opts: { limit: 100 } })
+    return new Set(data.map(({ shared_with_org }) => shared_with_org))
+  }
+  await ask('amelia', 'update-patient-org', { patient_uid: uidOf('patient:harold-finchley'), org_uid })
+  expect(await shared('amelia')).toEqual(new Set([true, false]))
+  expect(await shared('esther')).toEqual(new Set([true]))
+})

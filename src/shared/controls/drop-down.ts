@@ -1,0 +1,19 @@
+import type { TooltipOptions } from './tooltip'
+
+/** One choice of a drop-down; it is known by its slug. */
+export interface DropDownItem {
+  /** Markup; may hold a count badge. */
+  text: string
+  slug?: string | null
+  /** Shown when nothing else is selected, and not listed. */
+  default?: boolean
+  icon?: string
+  class?: string
+  exclude?: 'all' | 'desktop-dropdown' | null
+  otherActions?: {
+    icon: string
+    text?: string
+    click?(event: Event): unknown
+    tooltipOptions?: TooltipOptions
+  }[]
+}

@@ -1,0 +1,56 @@
+import type { PropType } from 'vue'
+import { defineComponent, h, nextTick } from 'vue'
+import { expect, test, vi } from 'vitest'
+import { getImg } from '../../people/avatars'
+import { mount } from '../../test-mount'
+import { usePicture } from './picture'
+
+vi.mock('../../people/avatars', async (original) => ({ ...(await original<object>()), getImg: vi.fn() }))
+
+const Thumbnail = defineComponent({
+  props: { hash: { type: String as PropType<string | null> }, uid: { type: String, default: 'leila' } },
+  setup(props) {
+    const picture = usePicture(() => ({ type: 'user_profile', uid: props.uid, hash: props.hash }))
+    return () => h('img', { src: picture.value.src })
+  },
+})
+
+test('a picture that comes late does not replace a newer one', async () => {
+  const answers: Record<string, (src: string) => void> = {}
+  vi.mocked(getImg).mockImplementation(
+    (url) => new Promise((resolve) => (answers[url.split('?')[1]!] = resolve)),
+  )
+  const { element, props } = mount(Thumbnail, { hash: 'old' })
+  await vi.waitFor(() => expect(answers.old).toBeDefined())
+  props.hash = 'new'
+  await vi.waitFor(() => expect(answers.new).toBeDefined())
+  answers.new!('blob:new')
+  await vi.waitFor(() => expect(element.querySelector('img')!.src).toBe('blob:new'))
+  answers.old!('blob:old')
+  props.hash = 'taken back'
+  await vi.waitFor(() => expect(answers['taken back']).toBeDefined())
+  props.hash = 'new'
+  await nextTick()
+  answers['taken back']!('blob:taken back')
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(element.querySelector('img')!.src).toBe('blob:new')
+})
+
+test('a missing picture is not asked for again by each new thumbnail', async () => {
+  vi.mocked(getImg).mockReset().mockRejectedValue(new Error('404'))
+  for (let drawn = 0; drawn < 3; drawn++) {
+    const { app, element } = mount(Thumbnail, { uid: 'nobody', hash: null })
+    await vi.waitFor(() => expect(element.querySelector('img')!.src).toContain('path'))
+    app.unmount()
+  }
+  expect(getImg).toHaveBeenCalledOnce()
+})
+
+test('a picture is asked for once, when its version is known', async () => {
+  vi.mocked(getImg).mockReset().mockResolvedValue('blob:tom')
+  const { element, props } = mount(Thumbnail, { uid: 'tom', hash: undefined as string | undefined })
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  props.hash = '7'
+  await vi.waitFor(() => expect(element.querySelector('img')!.src).toBe('blob:tom'))
+  expect(vi.mocked(getImg).mock.calls.map(([url]) => url.split('/').at(-1))).toEqual(['tom?7'])
+})

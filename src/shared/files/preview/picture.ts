@@ -1,0 +1,114 @@
+import { computed, shallowReactive, watch } from 'vue'
+import { perRoot } from '@/core/per-root'
+import { useRoot } from '@/core/root'
+import type { PictureType } from '../../people/avatars'
+import { colorsOf, getImg, placeholderGen, whiteFigure } from '../../people/avatars'
+
+export interface PictureOf {
+  type: PictureType
+  uid: string
+  /** Changes with the picture; missing until the record is there. */
+  hash: string | null | undefined
+}
+
+interface Answer {
+  url: string
+  /** Missing when the picture could not be had. */
+  src?: string
+  time: number
+}
+
+/** By type and uid, for all thumbnails of the page; each follows its own entry only. */
+const answers = shallowReactive(new Map<string, Answer>())
+/** The address that was asked for last: a picture that comes late must not replace a newer one. */
+const newest = new Map<string, string>()
+const waiting = new Set<string>()
+
+/** A missing picture is not asked for again with each letter that the user types into a list's filter. */
+const retryAfter = 60_000
+/** Starting hundreds of requests at once would hold up the page. */
+const mostWorkers = 12
+let workers = 0
+
+const nextPaint = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
+
+async function work(): Promise<void> {
+  if (workers === mostWorkers) return
+  workers++
+  // The browser draws the names first.
+  await nextPaint()
+  for (const subject of waiting) {
+    waiting.delete(subject)
+    const url = newest.get(subject)!
+    const src = await getImg(url, 'force-cache').catch(() => undefined)
+    if (url === newest.get(subject)) answers.set(subject, { url, src, time: Date.now() })
+  }
+  workers--
+}
+
+function load(subject: string, url: string): void {
+  newest.set(subject, url)
+  const known = answers.get(subject)
+  if (known?.url === url && (known.src || Date.now() - known.time < retryAfter)) return
+  waiting.add(subject)
+  void work()
+}
+
+/** The record of somebody who has left may never come; the server may have the picture all the same. */
+const recordPatience = 3000
+
+/** One registration serves all thumbnails. */
+const followUploads = perRoot((root) => {
+  root.when(root, 'force-image-update', (uid) => {
+    for (const [subject, { url, src }] of [...answers]) {
+      if (src || !subject.endsWith(uid)) continue
+      answers.delete(subject)
+      load(subject, url)
+    }
+  })
+  return true
+})
+
+/** The ground of the place shows, in the colour of the theme. */
+const loading = { src: placeholderGen(1, 1, 'none'), background: undefined }
+
+const figures = {
+  user_profile: whiteFigure('user_profile'),
+  group_image: whiteFigure('group_image'),
+  team_image: whiteFigure('team_image'),
+  org_image: whiteFigure('org_image'),
+}
+
+function standIn({ type, uid }: PictureOf) {
+  const direction = type === 'group_image' ? 'to bottom right' : 'to bottom'
+  return { src: figures[type], background: `linear-gradient(${direction}, ${colorsOf(uid).join()})` }
+}
+
+/** The picture of a person, a group, a team or an organisation, with stand-ins until it is there. */
+export function usePicture(of: () => PictureOf | undefined) {
+  const root = useRoot()
+  followUploads(root)
+
+  const picture = computed(of)
+  const subject = computed(() => picture.value && `${picture.value.type}/${picture.value.uid}`)
+  const hash = computed(() => picture.value?.hash)
+  const ask = () => {
+    const query = hash.value ? `?${hash.value}` : ''
+    if (subject.value) load(subject.value, `${root.config.apiHost}/store/${subject.value}${query}`)
+  }
+  watch(
+    [subject, hash],
+    (_, __, onCleanup) => {
+      if (hash.value !== undefined) return ask()
+      const late = setTimeout(ask, recordPatience)
+      onCleanup(() => clearTimeout(late))
+    },
+    { immediate: true },
+  )
+
+  return computed(() => {
+    const answer = subject.value && answers.get(subject.value)
+    if (!answer) return loading
+    return answer.src ? { src: answer.src, background: undefined } : standIn(picture.value!)
+  })
+}

@@ -1,0 +1,121 @@
+import { expect, test, vi } from 'vitest'
+import { modals } from '../../store/modals'
+import { mount } from '../../test-mount'
+import FileUpload from './FileUpload.vue'
+
+/** The dialog in a conversation; the server refuses some files, the conversation may refuse all. */
+function setUp({ appType = 'web' } = {}) {
+  const refused = new Set<string>()
+  const sent: string[] = []
+  const toasts: string[] = []
+  const onUpload = vi.fn<(result: object) => unknown>()
+  const onClose = vi.fn()
+  const uploadFile = async ({ name, mime }: { name: string; mime: string }) => {
+    sent.push(name)
+    await new Promise((resolve) => setTimeout(resolve))
+    if (refused.has(name)) return { error: 'No' }
+    return { data: { file_uid: name, mime } }
+  }
+  const services = {
+    beforeCreate(this: object) {
+      const toast = (text: string) => toasts.push(text)
+      Object.assign(this, {
+        config: { buildInfo: { appType } },
+        $router: { beforeEach: () => () => {} },
+        $toaster: { error: toast, warn: toast },
+      })
+    },
+  }
+  const given = { bucket: 'ward', onUpload, onClose }
+  mount(FileUpload, given, { uploadFile, supportsDeviceCamera: false }, undefined, [services, modals])
+
+  const dialog = () => document.querySelector('dialog:not(.--modal-clone)')
+  const tiles = () => [...(dialog()?.querySelectorAll('.upload-tile') ?? [])]
+  return {
+    refused,
+    sent,
+    toasts,
+    onUpload,
+    onClose,
+    dialog,
+    async drop(...names: string[]) {
+      const before = tiles().length
+      const files = names.map((name) => {
+        const type = { zip: 'application/zip', xls: 'application/vnd.ms-excel' }[name.split('.')[1]!]
+        return new File([name], name, { type: type ?? 'application/pdf' })
+      })
+      const event = Object.assign(new Event('drop'), { dataTransfer: { files } })
+      document.querySelector('#filedropper')!.dispatchEvent(event)
+      const known = names.filter((name) => !name.endsWith('.zip'))
+      const limit = appType === 'app' ? 4 : 8
+      await vi.waitFor(() => expect(tiles()).toHaveLength(Math.min(before + known.length, limit)))
+    },
+    async press(label: string) {
+      const button = () =>
+        [...dialog()!.querySelectorAll('button')].find((known) => known.textContent?.trim() === label)
+      await vi.waitFor(() => expect(button()?.disabled).toBe(false))
+      button()!.click()
+    },
+  }
+}
+
+const files = (...names: string[]) => names.map((name) => expect.objectContaining({ file_uid: name }))
+
+test('after a failure nothing is sent until the rest is there or given up, and nothing twice', async () => {
+  const { refused, sent, onUpload, dialog, drop, press } = setUp()
+  refused.add('b.pdf')
+  await drop('a.pdf', 'b.pdf', 'c.pdf')
+  await vi.waitFor(() => expect(dialog()!.textContent).toContain('3 of 8 maximum files added'))
+  await press('Upload')
+  await vi.waitFor(() => expect(dialog()!.textContent).toContain('1 failed'))
+  expect(onUpload).not.toHaveBeenCalled()
+
+  refused.clear()
+  // The conversation doesn't take them: they stay, and are not stored again.
+  onUpload.mockResolvedValueOnce(false)
+  await press('Upload')
+  await vi.waitFor(() => expect(onUpload).toHaveBeenCalledOnce())
+  await press('Upload')
+  await vi.waitFor(() => expect(dialog()).toBeNull())
+  expect(sent).toEqual(['a.pdf', 'b.pdf', 'c.pdf', 'b.pdf'])
+  expect(onUpload).toHaveBeenLastCalledWith({ files: files('a.pdf', 'b.pdf', 'c.pdf'), note: null })
+
+  refused.add('b.pdf')
+  await drop('a.pdf', 'b.pdf')
+  await press('Upload')
+  await press('Send Anyway')
+  await vi.waitFor(() => expect(dialog()).toBeNull())
+  expect(onUpload).toHaveBeenLastCalledWith({ files: files('a.pdf'), note: null })
+})
+
+test('what is added during an upload waits, and what is broken off is not sent', async () => {
+  const { sent, toasts, onUpload, onClose, dialog, drop, press } = setUp()
+  await drop('a.pdf')
+  let take = (_isTaken: boolean) => {}
+  onUpload.mockReturnValueOnce(new Promise<boolean>((resolve) => (take = resolve)))
+  await press('Upload')
+  await vi.waitFor(() => expect(onUpload).toHaveBeenCalledOnce())
+  await drop('b.pdf')
+  take(true)
+  await vi.waitFor(() => expect(dialog()!.textContent).not.toContain('a.pdf'))
+  expect(sent).toEqual(['a.pdf'])
+
+  await press('Upload')
+  document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
+  await vi.waitFor(() => expect(dialog()).toBeNull())
+  await new Promise((resolve) => setTimeout(resolve, 10))
+  expect(onUpload).toHaveBeenCalledOnce()
+  expect(onClose).toHaveBeenCalledOnce()
+  expect(toasts).toEqual(['Upload cancelled'])
+})
+
+test('takes known types only, and no more than the limit of a phone', async () => {
+  const { toasts, onUpload, drop, press } = setUp({ appType: 'app' })
+  await drop('a.zip', 'b.xls', 'c.pdf', 'd.pdf', 'e.pdf', 'f.pdf')
+  expect(toasts).toEqual(['File type not supported'])
+  await press('Upload')
+  await vi.waitFor(() => expect(onUpload).toHaveBeenCalled())
+  const [{ files: stored }] = onUpload.mock.calls[0] as [{ files: { file_uid: string; mime: string }[] }]
+  expect(stored.map(({ file_uid }) => file_uid)).toEqual(['b.xls', 'c.pdf', 'd.pdf', 'e.pdf'])
+  expect(stored[0]!.mime).toBe('document/csv')
+})

@@ -1,0 +1,60 @@
+import { h, ref } from 'vue'
+import { expect, test } from 'vitest'
+import type { FileObj } from '@/core/records/files'
+import { mount } from '../../test-mount'
+import FileUploadInline from './FileUploadInline.vue'
+
+const stored = (name: string) => ({ file_uid: name, name, mime: 'application/pdf' }) as FileObj
+
+/** A form with an attachment from before; the server refuses some files. */
+function setUp() {
+  const refused = new Set<string>()
+  const sent: string[] = []
+  const limits: boolean[] = []
+  const uploadFile = async ({ name }: { name: string }) => {
+    sent.push(name)
+    await new Promise((resolve) => setTimeout(resolve))
+    return refused.has(name) ? { error: 'No' } : { data: stored(name) }
+  }
+  const area = ref<InstanceType<typeof FileUploadInline>>()
+  const form = () =>
+    h(FileUploadInline, {
+      ref: area,
+      filelimit: 3,
+      preSetFiles: [stored('before.pdf')],
+      onAtLimit: (isFull) => limits.push(isFull),
+    })
+  const $toaster = { error: () => {}, warn: () => {} }
+  mount({ setup: () => form }, {}, { uploadFile, $toaster })
+  const add = (...names: string[]) =>
+    area.value!.addFiles(names.map((name) => new File([name], name, { type: 'application/pdf' })))
+  return { refused, sent, limits, area: area.value!, add }
+}
+
+const names = (files: FileObj[]) => files.map(({ name }) => name)
+
+test('a form gets all its attachments, and another try sends only what is missing', async () => {
+  const { refused, sent, limits, area, add } = setUp()
+  await add('gas.pdf', 'ecg.pdf', 'too many.pdf')
+  refused.add('ecg.pdf')
+  const result = await area.upload('ward')
+  expect(result).toMatchObject({ error: 'Failed Uploads', failed: 1, succeeded: 1, preExisting: 1 })
+
+  const anyway = await area.upload('ward', true)
+  expect([anyway.error, names(anyway.files)]).toEqual([undefined, ['before.pdf', 'gas.pdf']])
+  refused.clear()
+  expect(names((await area.upload('ward')).files)).toEqual(['before.pdf', 'gas.pdf', 'ecg.pdf'])
+  expect(sent).toEqual(['gas.pdf', 'ecg.pdf', 'ecg.pdf', 'ecg.pdf'])
+
+  area.remove('all')
+  await Promise.resolve()
+  expect(limits).toEqual([true, false])
+})
+
+test('a form that was reset meanwhile is not sent without its attachments', async () => {
+  const { area, add } = setUp()
+  await add('gas.pdf')
+  const uploading = area.upload('ward', true)
+  area.reset()
+  expect((await uploading).error).toBe('Upload cancelled')
+})

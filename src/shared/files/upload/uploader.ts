@@ -1,0 +1,17 @@
+import type { FileObj } from '@/core/records/files'
+import type { PreviewFile } from '../preview/preview-file'
+
+/** Names who uploaded a file, as message text. */
+export const uploaderText = (user_uid?: string | null): string => `{user_uid:${user_uid}}`
+
+/** Whom that text names. */
+export const uploaderOf = ({ uploader, meta }: Pick<PreviewFile, 'uploader' | 'meta'>): string | undefined =>
+  String(uploader ?? meta.uploader ?? '').replace(/^\{user_uid:|\}$/g, '') || undefined
+
+/** For the preview, which names who uploaded a file. Whoever sends the files of others did not. */
+export const withUploader = (files: FileObj[], user_uid?: string): FileObj[] =>
+  files.map((file) =>
+    file.meta && !file.meta.uploader
+      ? { ...file, meta: { ...file.meta, uploader: uploaderText(user_uid) } }
+      : file,
+  )

@@ -1,0 +1,51 @@
+import { computed, ref, shallowRef, useId } from 'vue'
+import type { Envelope } from '@/core/protocol/envelope'
+import { useRoot } from '@/core/root'
+import { useLatestRequest } from '../latest-request'
+
+/** Answers a text; without `data` there is nothing to say about it. */
+export type Find<Item> = (text: string) => Promise<Envelope<Item[]>>
+
+/** What a field suggests while somebody types, and which row the keyboard is on. */
+export function useSuggestions<Item>(find: Find<Item>) {
+  const root = useRoot()
+  const listId = useId()
+  const rows = shallowRef<Item[]>([])
+  const current = ref(-1)
+  const isNothingFound = ref(false)
+  const { run, cancel } = useLatestRequest()
+
+  const isShown = computed(() => rows.value.length > 0 || isNothingFound.value)
+
+  function show(found?: Item[], text = '') {
+    rows.value = found ?? []
+    current.value = -1
+    isNothingFound.value = found?.length === 0 && !!text
+  }
+
+  function close() {
+    cancel()
+    show()
+  }
+
+  async function search(text: string, delay = 0) {
+    const reply = await run(() => find(text), delay, text)
+    // After a failure nobody may believe that there is no such place or profession.
+    if (reply) show(root.succeeded(reply) ? reply.data : undefined, text)
+  }
+
+  function move(step: 1 | -1) {
+    current.value = Math.max(0, Math.min(current.value + step, rows.value.length - 1))
+  }
+
+  /** Tells screen readers about the list, and which row is meant. */
+  const comboboxAttrs = computed(() => ({
+    role: 'combobox',
+    'aria-autocomplete': 'list',
+    'aria-expanded': isShown.value,
+    'aria-controls': listId,
+    'aria-activedescendant': current.value < 0 ? undefined : `${listId}-${current.value}`,
+  }))
+
+  return { listId, rows, current, isNothingFound, isShown, comboboxAttrs, search, close, move }
+}

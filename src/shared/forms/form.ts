@@ -1,0 +1,67 @@
+import type { Toaster } from '../frame/notifications/toaster'
+
+/** What the form messages read of a field; the rules come from `useRegle`. */
+export interface FieldState {
+  $invalid: boolean
+  /** Null until something has been entered. */
+  $value: unknown
+  $rules: Record<string, { $valid: boolean }>
+}
+
+/** The state of one field under rules that are judged already; light enough for the first pages. */
+export const fieldState = ($value: unknown, rules: Record<string, boolean>): FieldState => ({
+  $value,
+  $invalid: Object.values(rules).includes(false),
+  $rules: Object.fromEntries(Object.entries(rules).map(([name, $valid]) => [name, { $valid }])),
+})
+
+/** A form rule: something other than blanks. */
+export const isFilled = (value: unknown): boolean =>
+  typeof value === 'string' ? !!value.trim() : value !== null && value !== undefined
+
+/** A form rule: empty, or an e-mail address. */
+export const isEmail = (value: string | null): boolean =>
+  !value?.trim() || /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(value.trim())
+
+/** "is-invalid" for a field that breaks a rule, "is-null" for one that nobody has filled in yet. */
+export function fieldClassName(
+  state: Pick<FieldState, '$invalid' | '$value'>,
+  force?: unknown,
+  prefix = '',
+): string {
+  const names = [(state.$invalid || force) && 'is-invalid', state.$value === null && 'is-null']
+  return names
+    .filter(Boolean)
+    .map((name) => prefix + name)
+    .join(' ')
+}
+
+/** Gives the listed fields another value where they have exactly the old one. */
+export function setValueIf<F extends object>(
+  fields: F,
+  value: unknown,
+  oldValue: unknown,
+  keys: (keyof F)[],
+): void {
+  for (const key of keys) if (fields[key] === oldValue) fields[key] = value as F[typeof key]
+}
+
+export function trimValues<F extends object>(fields: F, keys: (keyof F)[]): void {
+  for (const key of keys) {
+    const value = fields[key]
+    if (typeof value === 'string') fields[key] = value.trim() as F[typeof key]
+  }
+}
+
+/** Whether a form may be sent. Otherwise the listed fields that nobody has filled in show as wrong now, too. */
+export function passesRules<F extends object>(
+  root: { $toaster: Toaster },
+  rules: { $invalid: boolean },
+  fields: F,
+  keys: (keyof F)[],
+): boolean {
+  if (!rules.$invalid) return true
+  setValueIf(fields, '', null, keys)
+  root.$toaster.error('Please fix errors')
+  return false
+}

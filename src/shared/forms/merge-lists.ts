@@ -1,0 +1,47 @@
+import { anyDifference } from '@/core/plain'
+
+type IsSame<T> = (one: T, other: T) => boolean
+
+const change = <T>(entry: T, before: T): Partial<T> =>
+  Object.fromEntries(
+    Object.entries(entry as object).filter(([name, value]) =>
+      anyDifference(value, (before as Record<string, unknown>)[name]),
+    ),
+  ) as Partial<T>
+
+/** Whether the entries that stayed have another order than before. */
+function isReordered<T>(before: T[], now: T[], isSame: IsSame<T>): boolean {
+  const has = (list: T[]) => (entry: T) => list.some((other) => isSame(entry, other))
+  const stayed = now.filter(has(before))
+  return before.filter(has(now)).some((entry, place) => !isSame(entry, stayed[place]!))
+}
+
+/** Each new entry of `others` comes behind the one that it follows there. */
+function withNew<T>(list: T[], others: T[], isSame: IsSame<T>): T[] {
+  const all = [...list]
+  others.forEach((entry, place) => {
+    if (all.some((other) => isSame(entry, other))) return
+    const follows = others[place - 1]
+    const at = follows ? all.findIndex((other) => isSame(follows, other)) + 1 : 0
+    all.splice(at, 0, entry)
+  })
+  return all
+}
+
+/**
+ * Two people have changed the same list: what either added, changed, moved or removed since `before` holds.
+ * Where both changed the same field, mine does; what one removed and the other changed stays.
+ */
+export function mergeLists<T>(before: T[], mine: T[], theirs: T[], isSame: IsSame<T>): T[] {
+  const find = (list: T[], entry: T) => list.find((other) => isSame(entry, other))
+  const all = isReordered(before, mine, isSame)
+    ? withNew(mine, theirs, isSame)
+    : withNew(theirs, mine, isSame)
+
+  return all.flatMap((entry) => {
+    const [old, my, their] = [find(before, entry), find(mine, entry), find(theirs, entry)]
+    if (my && their) return { ...their, ...(old ? change(my, old) : my) }
+    const left = (my ?? their)!
+    return !old || anyDifference(left, old) ? left : []
+  })
+}

@@ -1,0 +1,50 @@
+import { ref } from 'vue'
+import type { NavigationGuard } from 'vue-router'
+import { expect, test, vi } from 'vitest'
+import { Prompt } from '../dialogs/prompt'
+import { mount } from '../test-mount'
+import { useSaveQuestion } from './save-question'
+
+const settings = { path: '/teams/:team_uid/settings/:tab?' }
+const icu = { matched: [settings], params: { team_uid: 'icu', tab: '' } }
+const away = { matched: [{ path: '/teams' }], params: {} }
+
+function leave(to: object, { isDirty = true, isSaved = true, token = 'abc' } = {}) {
+  let guard!: NavigationGuard
+  const form = { isDirty: ref(isDirty), save: vi.fn(async () => isSaved), reset: vi.fn() }
+  const Form = {
+    setup() {
+      useSaveQuestion(form)
+      return () => null
+    },
+  }
+  const $router = { beforeEach: (given: NavigationGuard) => ((guard = given), () => {}) }
+  mount(Form, {}, { $router, $prompt: Prompt, userObj: { token } })
+  return { form, answer: guard.call(undefined, to as never, icu as never, () => {}) }
+}
+function press(key: string) {
+  const button = document.querySelector<HTMLElement>(`[data-action="${key}"]`)
+  if (button) return button.click()
+  document.querySelector('[role=alertdialog]')!.dispatchEvent(new KeyboardEvent('keydown', { key }))
+}
+
+test.each([
+  ['an unchanged form', away, { isDirty: false }],
+  ['a tab of the same form', { ...icu, params: { team_uid: 'icu', tab: 'guests' } }, {}],
+  ['somebody who has been signed out', away, { token: '' }],
+])('%s is not asked about', (_, to, state) => {
+  expect(leave(to, state).answer).toBe(true)
+})
+
+test.each([
+  ['yes', true, true],
+  ['yes', false, false],
+  ['no', false, true],
+  ['Escape', false, false],
+])('"%s", saved: %s, leaves: %s', async (action, isSaved, leaves) => {
+  const { answer, form } = leave({ ...icu, params: { team_uid: 'ed', tab: '' } }, { isSaved })
+  press(action)
+  expect(await answer).toBe(leaves)
+  const calls = [form.save, form.reset].map(({ mock }) => mock.calls.length)
+  expect(calls).toEqual([Number(action === 'yes'), Number(action === 'no')])
+})

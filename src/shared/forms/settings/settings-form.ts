@@ -1,0 +1,65 @@
+import { computed } from 'vue'
+import type { Envelope } from '@/core/protocol/envelope'
+import { useFormDraft } from '../draft'
+import type { Merge } from '../record-form'
+import { useRecordForm } from '../record-form'
+import { useSaveQuestion } from '../save-question'
+import type { FieldPath } from '../snapshot'
+import { useSubmit } from '../submit'
+
+export interface SettingsFormOptions<F extends object> {
+  makeBlank: () => F
+  /** Of the page's loader. */
+  loadingKey: string
+  /** What the record has, or nothing until it is there. Without `read` the form makes a new record. */
+  read?: () => Partial<F> | null
+  /** The name under which a new record waits until it is sent, and what is kept of it. */
+  draftKey: string
+  drafted?: () => Partial<F>
+  merge?: Merge<F>
+  /** Whether the form may be sent; otherwise the user has been told. */
+  check: () => boolean
+  /** Brings the record up to date, since the form is sent whole. */
+  refresh?: () => Promise<Envelope | void>
+  send: (fields: F) => Promise<Envelope>
+}
+
+/** The form that makes or changes a team or an organisation. */
+export function useSettingsForm<F extends object>(options: SettingsFormOptions<F>) {
+  const { makeBlank, read, drafted = makeBlank, check, refresh, send } = options
+  const { sending, failed, errors, submit } = useSubmit(options.loadingKey)
+  const keys = Object.keys(makeBlank()) as FieldPath<F>[]
+  const record = useRecordForm(makeBlank(), read, keys, options.merge)
+  const { form, snapshot, reset } = record
+
+  const draft = useFormDraft(read ? undefined : options.draftKey, form, drafted)
+  const restored = draft.restore()
+  Object.assign(form, restored)
+
+  /** A record that is gone takes no changes. */
+  const isDirty = computed(() => !!read?.() && record.isDirty.value)
+
+  /** Sends the form; what the server refuses stays as it is written. */
+  const store = () =>
+    submit(async () => {
+      const fresh = await refresh?.()
+      if (fresh?.error) return fresh
+      let reply: Envelope = {}
+      await record.save(async (fields) => {
+        reply = await send(fields)
+        return !reply.error
+      })
+      return reply
+    })
+
+  const save = async () => (check() ? store() : undefined)
+  if (read) useSaveQuestion({ isDirty, reset, save: async () => !!(await save()) })
+
+  /** For the next new record. */
+  function startAgain() {
+    reset()
+    draft.forget()
+  }
+
+  return { form, snapshot, restored, isDirty, sending, failed, errors, save, startAgain }
+}

@@ -1,0 +1,68 @@
+import { h } from 'vue'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Envelope } from '@/core/protocol/envelope'
+import type { MainRoot } from '@/core/root'
+import { requests } from '@/core/store/requests'
+import SubmitButton from './SubmitButton.vue'
+import { loader } from '../store/loader'
+import { mount } from '../test-mount'
+import type { Outcome } from './submit'
+import { useSubmit } from './submit'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+const late = () => new Promise((resolve) => setTimeout(resolve, 12_000))
+
+/** A form, and how a server answers it that takes longer than the page's loader is shown. */
+function form(key: string | undefined, answer?: Envelope) {
+  let form!: ReturnType<typeof useSubmit>
+  const Form = {
+    setup() {
+      form = useSubmit(key)
+      return () => h(SubmitButton, { sending: form.sending.value, failed: form.failed.value }, () => 'Save')
+    },
+  }
+  const toast = vi.fn()
+  const send = vi.fn(() => late().then(() => answer))
+  const services = {
+    beforeCreate(this: object) {
+      Object.assign(this, { $toaster: { response: toast }, yarv: { send } })
+    },
+  }
+  return { ...mount(Form, {}, {}, undefined, [services, requests, loader]), form, toast, send }
+}
+
+test.each<[string, Envelope | undefined, boolean]>([
+  ['a success', { message: 'Welcome' }, true],
+  ['a refusal', { error: 'No' }, false],
+  ['field errors alone', { errors: { name: 'Too long' } }, false],
+  ['a lost reply', undefined, false],
+])('%s: nothing is sent twice, and button, toast and answer tell the truth', async (_, answer, isDone) => {
+  for (const key of ['profile-edit', undefined]) {
+    const { form: sent, root, element, toast, send } = form(key, answer)
+    const submit = () => sent.submit(() => root.wsApi('resend-email-confirmation'))
+    const given = submit()
+    await vi.advanceTimersByTimeAsync(10_000)
+    root.loading(false)
+    void submit()
+    await vi.advanceTimersByTimeAsync(0)
+    expect(element.textContent).toBe('Sending…')
+    await vi.advanceTimersByTimeAsync(2000)
+    expect([element.textContent, send.mock.calls.length]).toEqual([isDone ? 'Done!' : 'Failed!', 1])
+    expect([!!(await given), toast.mock.calls.length]).toEqual([isDone, isDone ? 0 : 1])
+    expect(sent.errors.value).toEqual(answer?.errors ?? {})
+    await vi.advanceTimersByTimeAsync(1000)
+    expect(element.textContent).toBe('Save')
+  }
+})
+
+test.each<[string, (root: MainRoot) => Promise<Outcome>, number]>([
+  ['has told the user itself', async () => false, 0],
+  ['breaks', () => Promise.reject(new Error('Missing parameter')), 1],
+])('a command that %s is no success, and its button can be pressed again', async (_, command, toasts) => {
+  const { form: sent, root, toast } = form(undefined)
+  expect(await sent.submit(() => command(root))).toBeUndefined()
+  expect([toast.mock.calls.length, sent.failed.value, sent.sending.value]).toEqual([toasts, true, false])
+  expect(await sent.submit(async () => true)).toBe(true)
+})

@@ -1,0 +1,83 @@
+import type { App } from 'vue'
+import { buildInfo } from '@/core/build-info'
+import type { Config, ThreadType } from '@/core/config'
+import { pushKey } from '@/core/deployment'
+import { localStorageSupport, safeCleanLocalStorage, setupErrorReporting } from '@/core/error-reporting'
+import { askServer } from '@/core/http'
+import { persist } from '@/core/persist'
+import { persistPatch } from '@/core/persist-migrations'
+import type { ConfigStore, Root } from '@/core/root'
+import { workerFilePath } from '@/core/socket'
+import { initPath, previousHash } from './start-values'
+import type { ToastHandle } from './notifications/toaster'
+
+/** What the starts of all apps of the client have in common. */
+
+declare global {
+  /** The code has arrived; the page's own script waits for it. */
+  var bootComplete: boolean
+  /** The page's own script asks whether to try again. */
+  var offerRetry: (() => void) | undefined
+}
+
+export function createConfig(): Config {
+  const { host, actualHost, staticHost, isProdHost } = buildInfo
+  return {
+    host: host.replace(/\/$/, ''),
+    apiHost: '',
+    actualHost,
+    staticHost,
+    isProdHost,
+    buildInfo,
+    initPath,
+    workerFile: workerFilePath,
+    purgeOnInit: !!previousHash && previousHash !== buildInfo.hash,
+    pushKey,
+  }
+}
+
+/** How the socket's worker runs: as usual, unless a tester has forced it into the page. */
+export function threadTypeOr(usual: ThreadType): ThreadType {
+  const forced = 'FORCE_INLINE_WORKER'
+  persistPatch(forced, forced, persist)
+  if (!persist.getItem(forced)) return usual
+  console.warn(`The socket runs in the page: ${forced} is set`)
+  return 'inline-fn'
+}
+
+/** The first of all slices. */
+export const configMixin = (config: Config) => ({
+  beforeCreate(this: ConfigStore) {
+    Object.assign(this, { config, buildInfo: config.buildInfo, initPath: config.initPath })
+  },
+})
+
+/** What the root does first when it is created. The session is restored as soon as the page is `ready` for it. */
+export function startRoot(root: Root, app: App, ready: Promise<unknown>): void {
+  setupErrorReporting(root, app)
+  // Screens and modals load when they are first opened: without a word the press would seem to do nothing.
+  let notice: ToastHandle | undefined
+  window.addEventListener('vite:preloadError', () => {
+    if (notice && !notice.disposed()) return
+    notice = root.$toaster.error(
+      'A part of Zozi could not be loaded. Please check your connection and reload the page.',
+    )
+  })
+  ready.then(() => root.trigger('router-ready', root.$route), bootFailed)
+
+  if (localStorageSupport.exceeded) {
+    consoleReport('localStorage space exceeded', 'error', localStorageSupport.exceeded)
+    safeCleanLocalStorage()
+  }
+  if (!root.config.isProdHost) Object.defineProperty(globalThis, 'app', { value: app })
+}
+
+/** Reports what went wrong, and lets the user try again. */
+export function bootFailed(failure: unknown): void {
+  console.error('Zozi could not start', failure)
+  const { message, stack } = failure instanceof Error ? failure : { message: String(failure) }
+  const report = { user_uid: null, message, stack, meta: { version: buildInfo.hash } }
+  askServer(`${buildInfo.apiHost}/api/debug`, report).catch(() => {})
+  // A page that is being left fails too; it does not live that long.
+  setTimeout(() => globalThis.offerRetry?.(), 1000)
+}

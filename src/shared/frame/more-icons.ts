@@ -1,0 +1,16 @@
+import address from '../styles/more-icons.css?url'
+
+let isAsked = false
+
+/** The icons of menus, dialogs, cards and calls. Many buttons are blank without them: after a failure the page asks again. */
+export function loadMoreIcons(): void {
+  if (isAsked) return
+  isAsked = true
+  const link = Object.assign(document.createElement('link'), { rel: 'stylesheet', href: address })
+  link.addEventListener('error', () => {
+    link.remove()
+    isAsked = false
+    setTimeout(loadMoreIcons, 5000)
+  })
+  document.head.append(link)
+}

@@ -1,0 +1,116 @@
+import type { NotificationPayload, NotificationSubject } from '@/core/protocol/unreads'
+import type { Root } from '@/core/root'
+import { notificationText, processHtmlTags } from '@/core/text'
+import { getPushTargetUrl } from './push-target'
+import type { BroadcastSettings } from './toaster'
+import { callOf, toastCall } from './call-toast'
+import { openTarget } from './open-target'
+import { isThreadShown } from './shown-threads'
+import { playMessageSound } from './sounds'
+
+/** What the server tells while the client is open becomes a toast with its sound, or a notification of the system. */
+
+const soundingTypes = ['chat-message', 'team-message', 'case-actionable', 'patient-update']
+const thumbsUp = '{emoji:thumbs-up}'
+const longestText = 80
+
+/** What is about a guest's case belongs to the guest app, and only that. */
+const isForHere = ({ config }: Root, { exclude, data }: NotificationPayload) =>
+  !exclude && !!data.is_guest_link === !!config.isGuestApp
+
+/** The person looks at the very thing: threads say so themselves, the route tells of the rest. */
+async function isInView({ $route: { name, params } }: Root, { data }: NotificationPayload): Promise<boolean> {
+  const { type, group_uid, team_uid, patient_uid, postObj } = data
+  if (type === 'chat-message') return !!group_uid && isThreadShown(group_uid)
+  if (type === 'team-message') return !!team_uid && isThreadShown(team_uid)
+  if (!document.hasFocus()) return false
+  const isTeam = params.team_uid === team_uid
+  switch (type) {
+    case 'patient-update':
+      return params.patient_uid === patient_uid
+    case 'new-org-post':
+      return name === 'Org-Feed' && params.org_uid === postObj?.org_uid
+    case 'case-actionable:ASK_IDENTIFIERS':
+      return isTeam && params.group_uid === group_uid
+    default:
+      return false
+  }
+}
+
+function shortened(text: string): string {
+  const whole = notificationText(text)
+  return processHtmlTags(whole.length > longestText ? `${whole.slice(0, longestText)}...` : whole)
+}
+
+const isSilent = ({ config }: Root, { silent, data }: NotificationPayload) =>
+  config.buildInfo.appType === 'app' || !!silent || !soundingTypes.includes(data.type ?? '')
+
+/** So many toasts about messages are in sight; one for each conversation. */
+const mostToasts = 4
+const toasted: string[] = []
+
+/** What a toast is about: a newer one about the same takes its place. */
+function makeRoom(
+  { $toaster }: Root,
+  { type, group_uid, team_uid, case_id, patient_uid, postObj }: NotificationSubject,
+) {
+  const key = [type, group_uid ?? team_uid ?? patient_uid ?? postObj?.post_id, case_id].join()
+  toasted.splice(0, toasted.length, ...toasted.filter((other) => other !== key), key)
+  if (toasted.length > mostToasts) $toaster.close(toasted.shift()!)
+  return key
+}
+
+export async function toastNotify(root: Root, payload: NotificationPayload): Promise<void> {
+  const callUid = callOf(payload)
+  if (!isForHere(root, payload) || (!callUid && (await isInView(root, payload)))) return
+  const { title, body = '', data } = payload
+  const { $toaster, config } = root
+  const text = body === thumbsUp ? '<i class="icon-thumbs-up-circle"></i>' : shortened(body)
+  const markup = `<b>${processHtmlTags(title)}</b><p>${text}</p>`
+  if (callUid) return toastCall(root, markup, callUid)
+
+  const view = {
+    text: 'view',
+    onClick(_event: Event, toast: { goAway(delay: number): void }) {
+      openTarget(root, getPushTargetUrl(data))
+      toast.goAway(0)
+    },
+  }
+  const options = {
+    key: makeRoom(root, data),
+    duration: $toaster.SLOW_SPEED,
+    action: [view, $toaster.CLOSE_ACTION],
+  }
+  const broadcast = data.broadcast as BroadcastSettings | undefined
+  if (broadcast) $toaster.broadcast(markup, { ...broadcast, avatarHost: config.apiHost }, options)
+  else $toaster.show(markup, options)
+  if (!isSilent(root, payload)) playMessageSound(root)
+}
+
+async function hasPushSubscription(): Promise<boolean> {
+  const registration = await navigator.serviceWorker?.getRegistration()
+  return !!(await registration?.pushManager?.getSubscription())
+}
+
+/** While the page stands in the background and the server cannot reach the service worker. */
+export async function pushNotify(root: Root, payload: NotificationPayload): Promise<void> {
+  if (!isForHere(root, payload) || document.hasFocus()) return
+  if (globalThis.Notification?.permission !== 'granted' || (await hasPushSubscription())) return
+  if (!callOf(payload) && (await isInView(root, payload))) return
+  const notification = new Notification(payload.title, {
+    body: notificationText(payload.body),
+    icon: '/icons/notification-icon.png',
+    badge: '/icons/notification-badge.png',
+    // All tabs hear of it; the system shows it once.
+    tag: JSON.stringify(payload),
+  })
+  notification.addEventListener(
+    'show',
+    () => !callOf(payload) && !isSilent(root, payload) && playMessageSound(root),
+  )
+  notification.addEventListener('click', () => {
+    openTarget(root, getPushTargetUrl(payload.data))
+    window.focus()
+    notification.close()
+  })
+}

@@ -1,0 +1,239 @@
+import type { App } from 'vue'
+import { getCurrentInstance } from 'vue'
+import { fieldErrorsText, sorry } from '@/core/refusal'
+import type { Envelope } from '@/core/protocol/envelope'
+import { sanitizeHTML } from '@/core/sanitize'
+import { colorGrad, loadImg } from '../../people/avatars'
+
+export interface ToastHandle {
+  /** Closes the toast after the delay in milliseconds. */
+  goAway(delay?: number): void
+  disposed(): boolean
+}
+
+export interface ToastAction {
+  /** Markup. Without it the class names an icon. */
+  text?: string
+  class?: string
+  /** For screen readers. */
+  label?: string
+  onClick?(event: Event, toast: ToastHandle): void
+}
+
+export interface ToastOptions {
+  /** Milliseconds; null keeps the toast until it is closed. */
+  duration?: number | null
+  action?: ToastAction | ToastAction[]
+  className?: string
+  onComplete?(): void
+  /** Outlives a change of screen. */
+  keepAlive?: boolean
+  /** A name by which `close` finds the toast; a new one takes the place of the old. Taken by `show` only. */
+  key?: string
+}
+
+export interface BroadcastSettings {
+  level?: string
+  org_uid?: string
+  team_uid?: string
+  avatarHost?: string
+}
+
+/** Short messages at the top of the window. All texts are markup and are sanitised. */
+export interface Toaster {
+  readonly FAST_SPEED: number
+  readonly NORMAL_SPEED: number
+  readonly SLOW_SPEED: number
+  readonly CLOSE_ACTION: ToastAction
+  show(text: string, options?: ToastOptions): ToastHandle
+  info(text: string, options?: ToastOptions): ToastHandle
+  success(text: string, options?: ToastOptions): ToastHandle
+  error(text: string, options?: ToastOptions): ToastHandle
+  warn(text: string, options?: ToastOptions): ToastHandle
+  close(key: string): void
+  customClear(all?: boolean, position?: string | null): void
+  /** The right toast for an answer of the server, or for an exception. */
+  response(reply: Envelope | Error | unknown, options?: ToastOptions): ToastHandle
+  broadcast(text: string, settings: BroadcastSettings, options?: ToastOptions): void
+}
+
+type Kind = 'default' | 'info' | 'success' | 'error'
+
+/** The icon by the classes of a toast; the first that it has decides. */
+const capIcons = {
+  'broadcast--urgent': 'icon-alert',
+  'broadcast--high': 'icon-alert-circle',
+  warn: 'icon-alert-circle',
+  'call-toast': 'icon-call-phone',
+  'toast--error': 'icon-alert',
+  'toast--success': 'icon-tick-circle',
+  'toast--info': 'icon-information',
+  toast: 'icon-bell',
+}
+
+interface OpenToast extends ToastHandle {
+  keepAlive: boolean
+  key?: string
+}
+
+const leaveDelay = 250
+
+const list = document.createElement('div')
+list.className = 'toasts'
+
+function drawAction(action: ToastAction, handle: ToastHandle): HTMLButtonElement {
+  const { text, class: look = '', label } = action
+  const button = document.createElement('button')
+  button.type = 'button'
+  if (label) button.setAttribute('aria-label', label)
+  if (text) button.className = look
+  button.innerHTML = text ? sanitizeHTML(text) : `<i class="${look}"></i>`
+  button.addEventListener('click', (event) => action.onClick?.(event, handle))
+  return button
+}
+
+/** Draws one toast; the text goes into a `div` of its own. */
+function draw(kind: Kind, markup: string, options: ToastOptions): ToastHandle {
+  const toast = document.createElement('div')
+  toast.className = ['toast', `toast--${kind}`, options.className].filter(Boolean).join(' ')
+  toast.setAttribute('role', kind === 'error' ? 'alert' : 'status')
+  // Many texts hold what people wrote.
+  toast.innerHTML = `<div>${sanitizeHTML(markup, { allowActions: false, allowLocalImages: true })}</div>`
+  const [, icon] = Object.entries(capIcons).find(([look]) => toast.classList.contains(look))!
+  toast.insertAdjacentHTML('afterbegin', `<span class="toast__cap"><i class="${icon} fill"></i></span>`)
+
+  let gone = false
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const remove = () => {
+    if (gone) return
+    gone = true
+    toast.remove()
+    if (!list.childElementCount) list.remove()
+    options.onComplete?.()
+  }
+  const handle: ToastHandle = {
+    disposed: () => gone,
+    goAway(delay = leaveDelay) {
+      clearTimeout(timer)
+      // What takes its place never stands beside it.
+      if (!delay) return remove()
+      toast.classList.add('toast--leaving')
+      timer = setTimeout(remove, delay)
+    },
+  }
+
+  toast.append(...[options.action ?? CLOSE_ACTION].flat().map((action) => drawAction(action, handle)))
+  list.append(toast)
+  if (!list.isConnected) document.body.append(list)
+  if (options.duration) timer = setTimeout(handle.goAway, options.duration)
+  return handle
+}
+
+const CLOSE_ACTION: ToastAction = {
+  class: 'icon-no',
+  label: 'Close',
+  onClick: (_event, toast) => toast.goAway(0),
+}
+const FAST_SPEED = 1500
+const NORMAL_SPEED = 5000
+const SLOW_SPEED = 8000
+
+let openToasts: OpenToast[] = []
+
+function open(
+  kind: Kind,
+  text: string,
+  duration: number,
+  options: ToastOptions = {},
+  key?: string,
+): ToastHandle {
+  const handle = draw(kind, text, { duration, ...options })
+  // Toasts that are gone would stay in memory for as long as nobody changes the screen.
+  openToasts = openToasts.filter((toast) => !toast.disposed())
+  openToasts.push(Object.assign(handle, { keepAlive: !!options.keepAlive, key }))
+  return handle
+}
+
+type ShowKind = 'show' | 'info' | 'success' | 'error' | 'warn'
+const isShowKind = (kind: unknown): kind is ShowKind =>
+  ['show', 'info', 'success', 'error', 'warn'].includes(kind as string)
+
+export const ToasterAPI: Toaster = {
+  FAST_SPEED,
+  NORMAL_SPEED,
+  SLOW_SPEED,
+  CLOSE_ACTION,
+
+  show(text, options) {
+    const { key } = options ?? {}
+    if (key) openToasts.find((toast) => toast.key === key && !toast.disposed())?.goAway(0)
+    return open('default', text, NORMAL_SPEED, options, key)
+  },
+  info: (text, options) => open('info', text, NORMAL_SPEED, options),
+  success: (text, options) => open('success', text, NORMAL_SPEED, options),
+  error: (text, options) => open('error', text, SLOW_SPEED, options),
+  warn: (text, options) =>
+    open('error', text, SLOW_SPEED, {
+      ...options,
+      className: ['warn', options?.className].filter(Boolean).join(' '),
+    }),
+
+  close(key) {
+    openToasts.find((toast) => toast.key === key && !toast.disposed())?.goAway()
+  },
+
+  customClear(all) {
+    for (const toast of openToasts) if (all === true || !toast.keepAlive) toast.goAway(0)
+    openToasts = all === true ? [] : openToasts.filter((toast) => toast.keepAlive && !toast.disposed())
+  },
+
+  response(reply, options) {
+    const answer = (reply ?? {}) as Envelope
+    const isError = reply instanceof Error
+    if (answer.schemaErrors) console.error(answer.error, answer.schemaErrors)
+    else if (reply instanceof TypeError || !(answer.error || answer.message)) {
+      console.error('valid response not supplied...')
+      console.error(reply)
+    }
+    const level = answer.level ?? (isError || answer.error ? 'error' : 'show')
+    const fieldErrors = fieldErrorsText(answer.errors)
+    if (fieldErrors) answer.error = fieldErrors
+    const text = answer.error ?? answer.message ?? sorry
+    return ToasterAPI[isShowKind(level) ? level : 'show'](text, options)
+  },
+
+  broadcast(text, { level = 'NORMAL', org_uid, team_uid, avatarHost }, options) {
+    let shown = false
+    const show = (picture?: string) => {
+      if (shown) return
+      shown = true
+      const avatar = picture ? `<img class="avatar" src="${picture}" alt="">` : ''
+      const className = `broadcast--${level.toLowerCase()}`
+      ToasterAPI.show(`${avatar}<div>${text}</div>`, { ...options, className })
+    }
+    const uid = team_uid ?? org_uid
+    if (!uid) return show()
+    const type = team_uid ? 'team_image' : 'org_image'
+    const placeholder = colorGrad(type, uid).replaceAll('"', "'")
+    loadImg(
+      type,
+      uid,
+      null,
+      { onload: (picture, of) => of === uid && show(picture), onerror: () => show(placeholder) },
+      avatarHost,
+    )
+  },
+}
+
+/** Installs the toaster as `$toaster`. */
+export const ToasterPlugin = {
+  install(app: App) {
+    app.config.globalProperties.$toaster = ToasterAPI
+  },
+}
+
+export const useToaster = (): Toaster | undefined => {
+  const toaster = getCurrentInstance()?.appContext.config.globalProperties.$toaster
+  if (!toaster) console.error('useToaster is called outside of a component')
+  return toaster
+}

@@ -1,0 +1,93 @@
+import { ref } from 'vue'
+import { buildInfo } from '@/core/build-info'
+import { persist } from '@/core/persist'
+import { hasUnsavedWork } from '../forms/unsaved-work'
+
+/** New releases of the client: how a page hears of them and changes over, together with all other tabs. */
+
+const checkEvery = 5 * 60_000
+/** A user who presses again within this time (ms) still has the old release. */
+const patience = 60_000
+const pressedKey = 'updaterPressed'
+
+interface Pressed {
+  value: number
+  /** Epoch milliseconds. */
+  expiry: number
+}
+
+function readPressed(): Pressed {
+  const stored = persist.getItem<Pressed>(pressedKey, null, { sessionStorage })
+  if (stored && stored.expiry > Date.now()) return stored
+  persist.removeItem(pressedKey, { sessionStorage })
+  return { value: 0, expiry: Date.now() + patience }
+}
+
+const pressed = readPressed()
+/** The page still runs the old release: the next press clears what the browser has stored. */
+const isStuck = pressed.value >= (buildInfo.safari ? 1 : 2)
+
+export const needsUpdate = ref(false)
+
+const channel = new BroadcastChannel('zozi-updater-channel')
+channel.addEventListener('message', ({ data }) => {
+  if (data === 'updateReady') void look()
+  if (data !== 'reload') return
+  // Whoever is in a call or at work stays, although another tab loads the new release.
+  if (window.callLink?.startedCall || hasUnsavedWork()) needsUpdate.value = true
+  else location.reload()
+})
+
+function announce() {
+  needsUpdate.value = true
+  channel.postMessage('updateReady')
+}
+
+let registration: ServiceWorkerRegistration | undefined
+
+/** The build hash that a service worker came with; nothing when it does not say. */
+function releaseOf(worker: ServiceWorker): Promise<string | undefined> {
+  const { port1, port2 } = new MessageChannel()
+  return new Promise((resolve) => {
+    port1.onmessage = ({ data }) => resolve(data)
+    setTimeout(resolve, 3000)
+    worker.postMessage({ msgType: 'TELL_RELEASE', value: port2 }, [port2])
+  })
+}
+
+/** A new service worker that waits means a new release, but not to a page that was loaded since. */
+async function look() {
+  const { active, waiting } = registration ?? {}
+  // The first service worker of a browser takes over at once and means no new release.
+  if (!active || !waiting) return
+  if ((await releaseOf(waiting)) === buildInfo.hash) waiting.postMessage({ msgType: 'SKIP_WAITING' })
+  else if (!needsUpdate.value) announce()
+}
+
+async function followServiceWorker() {
+  registration = await navigator.serviceWorker.register('/service-worker.js')
+  const follow = () => registration?.installing?.addEventListener('statechange', look)
+  registration.addEventListener('updatefound', follow)
+  follow()
+  void look()
+  setInterval(() => registration?.update().catch(() => {}), checkEvery)
+}
+
+if (isStuck) announce()
+// The development server brings every change by itself.
+if (buildInfo.appType === 'web' && 'serviceWorker' in navigator && import.meta.env.PROD)
+  followServiceWorker().catch((error) => console.error('updater: SW event: onRegisterError', error))
+
+export async function applyUpdate(): Promise<void> {
+  if (isStuck) {
+    persist.removeItem(pressedKey, { sessionStorage })
+    return globalThis.clearZozi()
+  }
+  for (const registration of (await navigator.serviceWorker?.getRegistrations()) ?? []) {
+    registration.waiting?.postMessage({ msgType: 'SKIP_WAITING' })
+    await registration.unregister()
+  }
+  persist.setItem(pressedKey, { ...pressed, value: pressed.value + 1 }, { sessionStorage })
+  channel.postMessage('reload')
+  location.reload()
+}

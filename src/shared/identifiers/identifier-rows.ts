@@ -1,0 +1,106 @@
+import type { Ref } from 'vue'
+import { computed, ref, watch } from 'vue'
+import type { Identifier, PhoneValue } from '@/core/records/identifiers'
+import type { ExpandedIdentifier, IdentifierPreset, IdentifierType, IdentifierTypes } from './identifiers'
+import {
+  BASIC_TYPES,
+  compactIdentifiers,
+  expandIdentifier,
+  expandIdentifiers,
+  identifierBase,
+  makeTypesMap,
+} from './identifiers'
+import { anyDifference, deepToRaw } from '@/core/plain'
+
+/** Another basic type keeps what the row says; a ready-made one brings everything along. */
+export function withType(
+  row: ExpandedIdentifier,
+  { _notInTypes, ...type }: IdentifierType,
+  types: IdentifierTypes,
+): ExpandedIdentifier {
+  if (type.custom) return expandIdentifier(deepToRaw(type), types)
+  const { uid, label, desc, required, autoask, adv } = row
+  return expandIdentifier({ uid, label, desc, required, autoask, adv, type: type.type }, types)
+}
+
+export const isBasicType = (type: string): boolean => BASIC_TYPES.some((basic) => basic.type === type)
+
+interface Host {
+  list(): Identifier[]
+  presets(): IdentifierPreset[]
+  /** Lists of options can be made. */
+  withSelect(): boolean
+  defaultCountry(): string | undefined
+}
+
+/**
+ * An editor's own copy of a list of identifiers. What others change meanwhile is taken over where nobody has
+ * edited it here: the creator of a case may be answering while a member of the team has the list open.
+ */
+export function useIdentifierRows({ list, presets, withSelect, defaultCountry }: Host) {
+  const typesOf = (identifiers: Identifier[]) => makeTypesMap(presets(), identifiers, withSelect())
+  /** The fields of phone numbers choose the default country by themselves: nobody has edited it then. */
+  const withCountry = (row: ExpandedIdentifier) => {
+    const phone = row.value as PhoneValue
+    if (identifierBase(row.type) === 'phone') phone.code ||= defaultCountry() ?? null
+    return row
+  }
+  const rows = ref([]) as Ref<ExpandedIdentifier[]>
+  /** What the rows are compared with. */
+  const stored = ref([]) as Ref<ExpandedIdentifier[]>
+  const types = computed(() => typesOf(rows.value))
+  const isDirty = computed(() =>
+    anyDifference(compactIdentifiers(rows.value), compactIdentifiers(stored.value)),
+  )
+
+  function takeOver(row: ExpandedIdentifier, before: ExpandedIdentifier, now: ExpandedIdentifier) {
+    for (const field of new Set([...Object.keys(before), ...Object.keys(now)])) {
+      if (anyDifference(row[field], before[field])) continue
+      row[field] = deepToRaw(now[field])
+      before[field] = deepToRaw(now[field])
+    }
+  }
+
+  /** Until somebody has saved them here, identifiers may have no uid; their labels differ. */
+  const withUid = (one: Identifier): Identifier =>
+    one.uid ? one : { ...one, uid: stored.value.find(({ label }) => label === one.label)?.uid }
+
+  function follow() {
+    const given = deepToRaw(list()).map(withUid)
+    if (!anyDifference(given, compactIdentifiers(rows.value))) return
+    const expanded = expandIdentifiers(given, typesOf(given)).map(withCountry)
+    const now = new Map(expanded.map((one) => [one.uid, one]))
+    const known = new Set([...rows.value, ...stored.value].map(({ uid }) => uid))
+
+    for (const before of [...stored.value]) {
+      const row = rows.value.find(({ uid }) => uid === before.uid)
+      const after = now.get(before.uid)
+      if (row && after) takeOver(row, before, after)
+      else if (row && !anyDifference(row, before)) {
+        rows.value.splice(rows.value.indexOf(row), 1)
+        stored.value.splice(stored.value.indexOf(before), 1)
+      }
+    }
+    const added = [...now.values()].filter(({ uid }) => !known.has(uid))
+    rows.value.push(...added)
+    stored.value.push(...deepToRaw(added))
+  }
+  watch(list, follow, { deep: true, immediate: true })
+
+  return {
+    rows,
+    types,
+    isDirty,
+    compactRows: () => compactIdentifiers(deepToRaw(rows.value)),
+    /** The rows are what the server has now. */
+    saved: () => (stored.value = deepToRaw(rows.value)),
+    insertItem(item?: Identifier, index = rows.value.length, replace = false): ExpandedIdentifier {
+      const row = expandIdentifier(item, types.value)
+      rows.value.splice(index, replace ? 1 : 0, row)
+      return row
+    },
+    removeItem(uid: string) {
+      rows.value = rows.value.filter((row) => row.uid !== uid)
+    },
+  }
+}
