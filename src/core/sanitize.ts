@@ -61,12 +61,14 @@ async function load() {
   sanitizer.value = loaded
 }
 
-/** Called once the page has nothing more urgent to do, or when the first markup comes. */
-export const loadSanitizer = (): Promise<void> =>
-  (loading ??= load().catch((failure) => {
+/** Called once the page has nothing more urgent to do, or when the first markup comes. Whether it is there now. */
+export const loadSanitizer = async (): Promise<boolean> => {
+  await (loading ??= load().catch((failure) => {
     loading = undefined
     console.warn('The sanitiser could not be loaded', failure)
   }))
+  return !!sanitizer.value
+}
 
 const bareTags = /<\/?(?:b|br|div|em|i|p|small|span|strong)>/g
 
@@ -79,10 +81,15 @@ const wordsOf = (markup: string) => markup.replace(/<[^>]*>/g, '').replaceAll('<
 /** Web pages, mail and phone numbers, and addresses within the client. */
 const allowedLinks = /^(?:(?:https?|mailto|tel|sms):|[^a-z]|[a-z+.-]+(?:[^a-z+.\-:]|$))/i
 
+const isPlain = (markup: string | null | undefined, { onlyText }: SanitizeOptions = {}) =>
+  !markup?.replace(onlyText ? bareTags : plainTags, '').includes('<')
+
+/** Whether nothing of this markup would be lost now. Where a control is in it, wait for `loadSanitizer` first. */
+export const isReadyFor = (markup: string): boolean => !!sanitizer.value || isPlain(markup)
+
 /** Removes from markup what is unsafe; until the sanitiser is there, all tags. */
 export function sanitizeHTML(markup: string, options: SanitizeOptions = {}): string {
-  const harmless = options.onlyText ? bareTags : plainTags
-  if (!markup?.replace(harmless, '').includes('<')) return markup ?? ''
+  if (isPlain(markup, options)) return markup ?? ''
   if (!sanitizer.value) {
     void loadSanitizer()
     return wordsOf(markup)

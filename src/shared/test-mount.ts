@@ -35,12 +35,12 @@ export function mount<P extends object>(
         },
       },
       whenTrigger,
-      { data: () => ({ clickGap: () => {}, ...members }) },
+      { data: () => ({ clickGap: () => {}, userObj: {}, ...members }) },
       ...slices,
     ],
     render: () => h(component, { ...props }, slots),
   })
-  app.config.globalProperties.$shtml = sanitizeHTML
+  Object.assign(app.config.globalProperties, { $shtml: sanitizeHTML, $route: { path: '/' } })
   for (const [name, member] of Object.entries(members))
     if (name.startsWith('$')) app.config.globalProperties[name] = member
   app.directive('tooltip', {})

@@ -104,19 +104,12 @@ export function useLogin(root: MainRoot, focus: (field: LoginField) => void) {
   }
 
   function offerHelp() {
-    const { $inner, no } = root.$prompt.yesNo(
+    const { no } = root.$prompt.yesNo(
       'Can’t access your account?',
       `Email <a href="mailto:${supportEmail}">${supportEmail}</a> or visit <a href="${helpSite}" target="_blank">${new URL(helpSite).host}</a>`,
-      { yesText: 'OK', noText: !fields.value.email.$invalid && 'Reset Password' },
+      { yesText: 'OK', noText: !fields.value.email.$invalid && 'Reset Password', escapes: true },
     )
     no(requestReset)
-    // Escape is the second button elsewhere; here that one sends a mail.
-    const closeOnly = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape') return
-      event.stopImmediatePropagation()
-      root.$prompt.dismiss()
-    }
-    $inner.addEventListener('keydown', closeOnly, { capture: true })
   }
 
   async function refused(reply: SignInReply) {

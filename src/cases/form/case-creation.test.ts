@@ -25,11 +25,7 @@ function setUp(wantsAnother = false) {
     date_created: 1000 + at,
     cases: team_uids.map((team_uid) => ({ ...one, team_uid, case_id: at + 1 })),
   })
-  const handle = {
-    yes: (answer: () => void) => (wantsAnother && answer(), handle),
-    no: (answer: () => void) => (wantsAnother || answer(), handle),
-  }
-  const ask = vi.fn((..._: string[]) => handle)
+  const ask = vi.fn((..._: string[]) => ({ answer: Promise.resolve(wantsAnother) }))
   const root = {
     caseThreads: [] as ReturnType<typeof threadOf>[],
     async getMyCaseGroups() {

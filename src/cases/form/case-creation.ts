@@ -36,15 +36,9 @@ function wantsAnother(root: MainRoot, { cases, date_created }: CaseThread): Prom
   )
   const [subject, recipients] = [cases[0]!.subject!, names.filter(Boolean).join(', ')].map(processHtmlTags)
   const time = formatRelativeTimeVerbose(date_created)
-  return new Promise((answer) => {
-    root.$prompt
-      .yesNo('Send this case again?', `You sent <b>${subject}</b> to <b>${recipients}</b> (${time}).`, {
-        yesText: 'Send Again',
-        noText: 'Cancel',
-      })
-      .yes(() => answer(true))
-      .no(() => answer(false))
-  })
+  const question = `You sent <b>${subject}</b> to <b>${recipients}</b> (${time}).`
+  const buttons = { yesText: 'Send Again', noText: 'Cancel' }
+  return root.$prompt.yesNo('Send this case again?', question, buttons).answer
 }
 
 const answerFor = ({ group_uid, cases }: CaseThread, { team_uids }: CaseForm): Created => {

@@ -48,12 +48,7 @@ export function useNoteMentions(patient: () => PatientObj) {
     const gaining = mentionedUids(text).filter((uid) => !withAccess.value.includes(uid))
     if (!gaining.length) return true
     const names = processHtmlTags(gaining.map((uid) => root.knownUser(uid).fullName).join(', '))
-    return new Promise((answer) => {
-      root.$prompt
-        .yesNo('Share Patient Card?', `<b>${names}</b> will have access to this card`)
-        .yes(() => answer(true))
-        .no(() => answer(false))
-    })
+    return root.$prompt.yesNo('Share Patient Card?', `<b>${names}</b> will have access to this card`).answer
   }
 
   return { mentionsPool, beforeSubmit }

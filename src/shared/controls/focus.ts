@@ -10,9 +10,8 @@ export const isTyping = (): boolean =>
   !!document.activeElement?.matches('input, textarea, select, [contenteditable="true"]')
 
 /** Keeps the Tab key inside a dialog: after its last control comes its first. */
-export function keepFocusInside(event: KeyboardEvent): void {
+export function keepFocusInside(event: KeyboardEvent, element = event.currentTarget as HTMLElement): void {
   if (event.key !== 'Tab') return
-  const element = event.currentTarget as HTMLElement
   const reachable = [...element.querySelectorAll<HTMLElement>(stops)].filter(canBeReached)
   const [first, last] = [reachable[0], reachable.at(-1)]
   const active = document.activeElement

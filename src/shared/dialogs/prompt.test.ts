@@ -1,7 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { nextTick, ref } from 'vue'
 import { Prompt } from './prompt'
 
-beforeEach(() => void vi.useFakeTimers())
+beforeEach(() => {
+  vi.useFakeTimers()
+  document.body.replaceChildren()
+})
 afterEach(() => void vi.useRealTimers())
 
 const title = () => document.querySelector('.prompt-outer h2')?.textContent
@@ -33,4 +37,44 @@ test('only the buttons of the shown question answer it', () => {
   answer('yes')
   expect(given).toHaveBeenCalledOnce()
   expect(replaced).not.toHaveBeenCalled()
+})
+
+test('every question is answered, also one that gives way', async () => {
+  const [replaced, dismissed, confirmed] = ['First', 'Second', 'Third'].map((name) => {
+    if (name === 'Third') Prompt.dismiss()
+    return Prompt.yesNo(name).answer
+  })
+  answer('yes')
+  expect(await Promise.all([replaced, dismissed, confirmed])).toEqual([false, false, true])
+})
+
+test('a question that makes no sense any more gives way to the reason', async () => {
+  const claimer = ref<string>()
+  const remove = vi.fn()
+  const question = { while: () => !claimer.value, outdated: 'Leila has claimed the case' }
+  Prompt.yesNo('Remove access?', '', question).yes(remove)
+  claimer.value = 'leila'
+  await nextTick()
+  expect(title()).toBe('Leila has claimed the case')
+  answer('yes')
+  expect(remove).not.toHaveBeenCalled()
+})
+
+test('a question with a control waits for the sanitiser, and is answered with yes only when it is ticked', async () => {
+  vi.resetModules()
+  const { Prompt, casesAnyClaimedEnhancePrompt } = await import('./prompt')
+  const leave = vi.fn()
+  const prompt = Prompt.yesNo('Leave Team?', '', {
+    afterButtonText: '<label><input type="checkbox">OK</label>',
+  })
+  casesAnyClaimedEnhancePrompt(prompt)
+  prompt.yes(leave)
+  expect(title()).toBeUndefined()
+  await vi.waitFor(() => expect(title()).toBe('Leave Team?'))
+  await nextTick()
+  answer('yes')
+  expect(leave).not.toHaveBeenCalled()
+  document.querySelector<HTMLInputElement>('.prompt-outer input')!.click()
+  answer('yes')
+  expect(leave).toHaveBeenCalledOnce()
 })

@@ -1,5 +1,6 @@
+import { watch } from 'vue'
 import { clickGap } from '@/core/document-root'
-import { sanitizeHTML } from '@/core/sanitize'
+import { isReadyFor, loadSanitizer, sanitizeHTML } from '@/core/sanitize'
 import { keepFocusInside } from '../controls/focus'
 
 export interface PromptOptions {
@@ -10,12 +11,19 @@ export interface PromptOptions {
   afterButtonText?: string
   /** Yes deletes something: its button is red. */
   destructive?: boolean
+  /** Escape leaves the question unanswered, where "no" does something, too. */
+  escapes?: boolean
+  /** The question makes sense for as long as this holds. Then it gives way to the words of `outdated`. */
+  while?: () => unknown
+  outdated?: string
 }
 
 export interface YesNoHandle {
   $inner: HTMLElement
   yes(handler: () => unknown): YesNoHandle
   no(handler: () => unknown): YesNoHandle
+  /** True after "yes". A question that is dismissed in any way is answered too, with false. */
+  answer: Promise<boolean>
 }
 
 export interface OkHandle {
@@ -27,7 +35,8 @@ export interface OkHandle {
 export interface PromptService {
   yesNo(title: string, text?: string, options?: PromptOptions): YesNoHandle
   ok(title: string, text?: string, options?: PromptOptions & { okText?: string }): OkHandle
-  deviceFile(): Promise<'camera' | 'photos'>
+  /** Nothing when the question is dismissed. */
+  deviceFile(): Promise<'camera' | 'photos' | undefined>
   dismiss(): void
   visibility(show?: boolean): void
 }
@@ -35,30 +44,63 @@ export interface PromptService {
 const container = document.createElement('div')
 container.className = 'prompt-outer'
 
-/** The element whose answer was given; a prompt opened meanwhile is another one. */
-let shown: HTMLElement | undefined
+interface Shown {
+  content: HTMLElement
+  /** The question gets no answer any more. */
+  end(): void
+}
+
+/** The question whose answer is awaited; one that is opened meanwhile is another. */
+let shown: Shown | undefined
 let lastFocus: HTMLElement | null = null
 
 /** What a caller gives may hold what people wrote: only the prompt's own buttons answer it. */
 const safe = (markup: string) => sanitizeHTML(markup, { allowActions: false, ADD_ATTR: ['target'] })
 
-function open(markup: string): HTMLElement {
+/** What the pressed button stands for. */
+const actionOf = ({ target }: Event, name: 'action' | 'source') =>
+  (target as Element).closest(`[data-${name}]:not(:disabled)`)?.getAttribute(`data-${name}`)
+
+/** The dialog takes the place of the last one at once, and is drawn as soon as nothing of its markup gets lost. */
+function open(draw: () => string, given: string[], end: () => void): HTMLElement {
   clickGap()
-  if (!shown) lastFocus = document.activeElement as HTMLElement | null
+  if (shown) shown.end()
+  else lastFocus = document.activeElement as HTMLElement | null
   const content = document.createElement('div')
   content.setAttribute('role', 'alertdialog')
   content.setAttribute('aria-modal', 'true')
-  content.innerHTML = markup
-  content.setAttribute('aria-label', content.querySelector('h2')?.textContent || 'Choose')
-  shown = content
+  content.tabIndex = -1
+  shown = { content, end }
   container.classList.remove('remove')
-  container.replaceChildren(content)
-  document.body.append(container)
+  container.replaceChildren()
+
+  function show() {
+    if (shown?.content !== content) return
+    content.innerHTML = draw()
+    content.setAttribute('aria-label', content.querySelector('h2')?.textContent || 'Choose')
+    container.replaceChildren(content)
+    document.body.append(container)
+    // The key press that opened the question must not answer it.
+    content.focus()
+    setTimeout(() => {
+      if (shown?.content === content)
+        content.querySelector<HTMLElement>('[data-action="yes"], [data-source]')?.focus()
+    }, 250)
+  }
+
+  if (isReadyFor(given.join())) show()
+  else
+    void loadSanitizer().then((isLoaded) => {
+      if (shown?.content !== content) return
+      if (isLoaded) return show()
+      Prompt.dismiss()
+      Prompt.ok('The connection was lost', 'Please try again.')
+    })
   return content
 }
 
 function close(content: HTMLElement): void {
-  if (shown !== content) return
+  if (shown?.content !== content) return
   shown = undefined
   container.replaceChildren()
   container.remove()
@@ -66,49 +108,65 @@ function close(content: HTMLElement): void {
   lastFocus?.focus({ preventScroll: true })
 }
 
-/** Escape is "no", Enter the button that has the focus. */
-function answerByKeys(content: HTMLElement): void {
-  content.addEventListener('keydown', (event) => {
-    keepFocusInside(event)
-    if (event.key !== 'Escape') return
-    event.stopPropagation()
-    content
-      .querySelector<HTMLElement>('[data-action="no"], [data-source="cancel"], [data-action="yes"]')
-      ?.click()
-  })
-  // The key press that opened the question must not answer it.
-  content.tabIndex = -1
-  content.focus()
-  setTimeout(() => {
-    if (shown === content) content.querySelector<HTMLElement>('[data-action="yes"], [data-source]')?.focus()
-  }, 250)
+/** Escape is "no", Enter the button that has the focus. Both work wherever somebody has pressed last. */
+function answerByKeys(event: KeyboardEvent): void {
+  if (!shown?.content.isConnected || shown.content.inert) return
+  const { content } = shown
+  if (!content.contains(event.target as Node)) content.focus()
+  keepFocusInside(event, content)
+  if (event.key !== 'Escape') return
+  event.stopPropagation()
+  if (content.dataset.escapes) return Prompt.dismiss()
+  content
+    .querySelector<HTMLElement>('[data-action="no"], [data-source="cancel"], [data-action="yes"]')
+    ?.click()
 }
+document.addEventListener('keydown', answerByKeys, { capture: true })
 
 const yesNo: PromptService['yesNo'] = (title, text = '', options = {}) => {
-  const { yesText = 'Yes', noText = 'No', subTextTag = 'p', afterButtonText, destructive } = options
+  const { yesText = 'Yes', noText = 'No', subTextTag = 'p', afterButtonText = '', destructive } = options
   const button = (action: string, kind: string, label: string) =>
     `<button type="button" class="${kind}ellipsis" data-action="${action}" data-qe-old="action:prompt:${action}"><span>${safe(label)}</span></button>`
   const body = text && (subTextTag ? `<${subTextTag}>${text}</${subTextTag}>` : text)
-  const content = open(
+  const draw = () =>
     `<h2>${safe(title || 'Are you sure?')}</h2>${safe(body)}<div class="button-group">` +
-      (typeof noText === 'string' ? button('no', 'greytext line ', noText) : '') +
-      `${button('yes', destructive ? 'red ' : '', yesText)}</div>${afterButtonText ? `<p>${safe(afterButtonText)}</p>` : ''}`,
-  )
+    (typeof noText === 'string' ? button('no', 'greytext line ', noText) : '') +
+    `${button('yes', destructive ? 'red ' : '', yesText)}</div>${afterButtonText ? `<p>${safe(afterButtonText)}</p>` : ''}`
+
+  let settle!: (isYes: boolean) => void
+  const answer = new Promise<boolean>((resolve) => (settle = resolve))
   const handlers: Record<string, () => unknown> = {}
-  content.addEventListener('click', (event) => {
-    const action = (event.target as Element).closest('[data-action]')?.getAttribute('data-action')
-    if ((action !== 'yes' && action !== 'no') || shown !== content) return
-    clickGap()
-    handlers[action]?.()
-    if (shown === content) Prompt.dismiss()
+  const given = [title, body, afterButtonText, yesText, noText || '']
+  const content = open(draw, given, () => {
+    settle(false)
+    unfollow?.()
   })
-  answerByKeys(content)
+  if (options.escapes) content.dataset.escapes = 'true'
+  const unfollow =
+    options.while &&
+    watch(
+      () => !options.while!(),
+      (isOver) => {
+        if (!isOver) return
+        if (options.outdated) Prompt.ok(options.outdated)
+        else Prompt.dismiss()
+      },
+    )
+  content.addEventListener('click', (event) => {
+    const action = actionOf(event, 'action')
+    if ((action !== 'yes' && action !== 'no') || shown?.content !== content) return
+    clickGap()
+    unfollow?.()
+    settle(action === 'yes')
+    handlers[action]?.()
+    if (shown?.content === content) Prompt.dismiss()
+  })
 
   const setter = (action: string) => (handler: () => unknown) => {
     if (typeof handler === 'function') handlers[action] = handler
     return handle
   }
-  const handle: YesNoHandle = { $inner: content, yes: setter('yes'), no: setter('no') }
+  const handle: YesNoHandle = { $inner: content, yes: setter('yes'), no: setter('no'), answer }
   return handle
 }
 
@@ -124,25 +182,25 @@ export const Prompt: PromptService = {
     new Promise((resolve) => {
       const button = (source: string, qe: string, look: string, label: string) =>
         `<button type="button" class="${look}" data-source="${source}" data-qe-old="action:prompt:${qe}">${label}</button>`
-      const content = open(
+      const draw = () =>
         `<div class="button-group sources">${button('camera', 'take-photo', 'navy line', '<i class="icon-camera"></i>Take Photo')}` +
-          `${button('photos', 'from-library', 'navy line', '<i class="icon-photo"></i>From Library')}` +
-          `${button('cancel', 'cancel', 'greytext line small', 'Cancel')}</div>`,
-      )
+        `${button('photos', 'from-library', 'navy line', '<i class="icon-photo"></i>From Library')}` +
+        `${button('cancel', 'cancel', 'greytext line small', 'Cancel')}</div>`
+      const content = open(draw, [], () => resolve(undefined))
       content.addEventListener('click', (event) => {
-        const source = (event.target as Element).closest('[data-source]')?.getAttribute('data-source')
+        const source = actionOf(event, 'source')
         if (!source) return
         clickGap()
         close(content)
-        if (source === 'camera' || source === 'photos') resolve(source)
+        resolve(source === 'camera' || source === 'photos' ? source : undefined)
       })
-      answerByKeys(content)
     }),
 
   dismiss() {
-    const content = shown
-    if (!content) return
+    if (!shown) return
+    const { content, end } = shown
     clickGap()
+    end()
     // Nor does the keyboard answer a second time.
     content.inert = true
     container.classList.add('remove')
@@ -154,13 +212,15 @@ export const Prompt: PromptService = {
   },
 }
 
-/** Lets a question be answered with yes only after its checkbox is ticked. */
+/** Lets a question be answered with yes only while its checkbox is ticked. */
 export function casesAnyClaimedEnhancePrompt({ $inner }: Pick<YesNoHandle, '$inner'>): void {
-  const yes = $inner.querySelector<HTMLButtonElement>('[data-action="yes"]')
-  const checkbox = $inner.querySelector<HTMLInputElement>('input[type="checkbox"]')
-  if (!yes || !checkbox) return
-  yes.disabled = true
-  checkbox.addEventListener('change', () => {
-    yes.disabled = !checkbox.checked
-  })
+  const isTicked = () => !!$inner.querySelector<HTMLInputElement>('input[type="checkbox"]')?.checked
+  const judge = () => {
+    const yes = $inner.querySelector<HTMLButtonElement>('[data-action="yes"]')
+    if (yes) yes.disabled = !isTicked()
+  }
+  judge()
+  $inner.addEventListener('change', judge)
+  // The question may be drawn later.
+  new MutationObserver(judge).observe($inner, { childList: true })
 }

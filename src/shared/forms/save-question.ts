@@ -25,21 +25,15 @@ export function useSaveQuestion(form: {
     if (!form.isDirty.value || !root.userObj.token || isSamePage(to, from)) return true
     return new Promise((leave) => {
       const question = form.ask?.() ?? ['Save changes?', 'Do you want to save changes before leaving?']
-      const { $inner } = root.$prompt
-        .yesNo(...question)
+      // Whoever dismisses the question gives it up, not the changes.
+      void root.$prompt
+        .yesNo(question[0], question[1], { escapes: true })
         .yes(async () => leave(await form.save()))
         .no(() => {
           form.reset()
           leave(true)
         })
-      // Escape gives up the question, not the changes.
-      const stay = (event: KeyboardEvent) => {
-        if (event.key !== 'Escape') return
-        event.stopImmediatePropagation()
-        root.$prompt.dismiss()
-        leave(false)
-      }
-      $inner.addEventListener('keydown', stay, { capture: true })
+        .answer.then((isYes) => isYes || leave(false))
     })
   })
 }

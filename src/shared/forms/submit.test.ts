@@ -1,4 +1,4 @@
-import { h } from 'vue'
+import { h, reactive } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Envelope } from '@/core/protocol/envelope'
 import type { MainRoot } from '@/core/root'
@@ -65,4 +65,34 @@ test.each<[string, (root: MainRoot) => Promise<Outcome>, number]>([
   expect(await sent.submit(() => command(root))).toBeUndefined()
   expect([toast.mock.calls.length, sent.failed.value, sent.sending.value]).toEqual([toasts, true, false])
   expect(await sent.submit(async () => true)).toBe(true)
+})
+
+test.each<[string, Partial<Record<'path' | 'user_uid' | 'open', string>>, unknown[]]>([
+  ['who stays goes on', {}, ['forgotten', 'opened']],
+  ['who has left the page is left alone', { path: '/messages' }, ['forgotten']],
+  ['who has closed the dialog is left alone', { open: 'no' }, ['forgotten']],
+  ['nothing follows for the next user', { user_uid: 'tom' }, []],
+])('%s', async (_, change, expected) => {
+  const place = reactive({ path: '/teams/new', user_uid: 'amelia', open: 'yes' })
+  const members = {
+    $route: place,
+    userObj: place,
+    succeeded: (reply: Envelope) => !reply.error,
+    $toaster: { response: vi.fn() },
+  }
+  let form!: ReturnType<typeof useSubmit>
+  const Form = { setup: () => ((form = useSubmit()), () => null) }
+  mount({ render: () => place.open === 'yes' && h(Form) }, {}, members)
+  const followed: string[] = []
+  const send = async (step: <T>(answer: Promise<T>) => Promise<T>) => {
+    await step(late())
+    if (change.user_uid) followed.push('files of the one before')
+    return {}
+  }
+  const given = form.submit(send, () => followed.push('forgotten'))
+  Object.assign(place, change)
+  await vi.advanceTimersByTimeAsync(12_000)
+  if (await given) followed.push('opened')
+  expect(followed).toEqual(expected)
+  expect(members.$toaster.response).not.toHaveBeenCalled()
 })

@@ -1,6 +1,8 @@
 import { computed, ref } from 'vue'
 import type { Envelope } from '@/core/protocol/envelope'
 import { useRoot } from '@/core/root'
+import type { Stay } from './stay'
+import { isUserChange, useStay } from './stay'
 
 /** What a command gives back: the server's answer, or whether it was done; then the user knows the reason already. */
 export type Outcome = Envelope | boolean
@@ -8,9 +10,11 @@ export type Outcome = Envelope | boolean
 /**
  * Sends the commands of a form or of a group of buttons, once at a time, and tells the user about a refusal.
  * With a key, the page's loader covers what takes long, and other screens with the same key wait too.
+ * `ofPage`: see `useStay`.
  */
-export function useSubmit(key?: string) {
+export function useSubmit(key?: string, options?: { ofPage?: boolean }) {
   const root = useRoot()
+  const begin = useStay(options)
   const isSending = ref(false)
   const sending = computed(() => (key ? root.isLoading(key) : isSending.value))
   const failed = ref(false)
@@ -22,19 +26,30 @@ export function useSubmit(key?: string) {
     else isSending.value = on
   }
 
-  /** Gives the answer of a success. Otherwise the user has been told, and the screen stays as it is. */
-  async function submit<R extends Outcome>(send: () => Promise<R>): Promise<R | undefined> {
+  /**
+   * Gives the answer of a success to whoever is still there: what follows may open, close or lead elsewhere.
+   * Otherwise the user has been told, and the screen stays as it is. What must follow a success in any case,
+   * such as forgetting a draft, belongs into `done`. A command of several requests waits for each with `step`.
+   */
+  async function submit<R extends Outcome>(
+    send: (step: Stay['step']) => Promise<R>,
+    done?: (reply: R) => unknown,
+  ): Promise<R | undefined> {
     if (sending.value) return
+    const stay = begin()
     setSending(true)
     failed.value = false
     errors.value = {}
     try {
-      const reply = await send()
+      const reply = await stay.step(send(stay.step))
       if (typeof reply === 'object') errors.value = reply.errors ?? {}
       const isDone = typeof reply === 'boolean' ? reply : root.succeeded(reply)
       failed.value = !isDone
-      if (isDone) return reply
+      if (!isDone) return
+      done?.(reply)
+      if (stay.isHere()) return reply
     } catch (failure) {
+      if (isUserChange(failure)) return
       failed.value = true
       root.$toaster.response(failure)
     } finally {

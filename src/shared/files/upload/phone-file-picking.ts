@@ -62,6 +62,7 @@ export async function pickOnPhone(
   permissions: Awaited<ReturnType<PhoneFiles['permissions']>>,
 ): Promise<PickedFile[]> {
   const source = request.source ?? (await Prompt.deviceFile())
+  if (!source) return []
   if (source !== 'pdf' && !(await isAllowed(phone, source, permissions[source]))) return new Promise(() => {})
   try {
     const files =
