@@ -17,7 +17,6 @@ function setUp(wantsAnother = false) {
   const server = {
     cases: [] as (typeof form)[],
     losesAnswer: false,
-    hidden: 0,
     error: undefined as string | undefined,
   }
   const threadOf = ({ team_uids, ...one }: typeof form, at: number) => ({
@@ -27,6 +26,7 @@ function setUp(wantsAnother = false) {
   })
   const ask = vi.fn((..._: string[]) => ({ answer: Promise.resolve(wantsAnother) }))
   const root = {
+    knownUserStore: [] as object[],
     caseThreads: [] as ReturnType<typeof threadOf>[],
     async getMyCaseGroups() {
       if (!server.error) root.caseThreads = server.cases.map(threadOf)
@@ -43,7 +43,7 @@ function setUp(wantsAnother = false) {
     $prompt: { yesNo: ask },
   }
   const open = () => useCaseCreation(root as unknown as MainRoot) as (sent: typeof form) => Promise<object>
-  return { server, ask, open }
+  return { server, ask, open, root }
 }
 
 test('a case whose answer was lost is found, and none that was there before is taken for it', async () => {
@@ -73,17 +73,25 @@ test.each([false, true])(
   async (wantsAnother) => {
     const { server, ask, open } = setUp(wantsAnother)
     server.losesAnswer = true
-    const create = open()
-    await create(form)
-    await create({ ...form, message: 'For bed 5' })
+    await open()(form)
+    server.losesAnswer = false
+    await open()({ ...form, subject: 'Bed: request' })
     expect(ask.mock.lastCall![1]).toContain('<b>Bed request</b> to <b>ICU &lt;b&gt;</b>')
     expect(server.cases).toHaveLength(wantsAnother ? 2 : 1)
-
-    // The page was loaded anew, and the same words may be about something else.
-    await open()(form)
-    expect(ask).toHaveBeenCalledTimes(2)
-    expect(server.cases).toHaveLength(wantsAnother ? 3 : 1)
-    await open()({ ...form, subject: 'Transfer' })
-    expect(ask).toHaveBeenCalledTimes(2)
+    // They know now.
+    await open()({ ...form, subject: 'Bed: request' })
+    expect([ask.mock.calls.length, server.cases.length]).toEqual([1, wantsAnother ? 3 : 2])
   },
 )
+
+test('another case is sent without a question, the same one after a reload with one', async () => {
+  const { server, ask, open, root } = setUp()
+  server.losesAnswer = true
+  await open()(form)
+  await open()({ ...form, subject: 'Transfer to ward 5' })
+  expect([ask.mock.calls.length, server.cases.length]).toEqual([0, 2])
+  // The page is loaded anew.
+  root.knownUserStore = []
+  await open()({ ...form, subject: 'Transfer to ward 5' })
+  expect([ask.mock.calls.length, server.cases.length]).toEqual([1, 2])
+})

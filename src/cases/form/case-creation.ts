@@ -1,34 +1,42 @@
 import { formatRelativeTimeVerbose } from '@/core/dates'
-import { persist } from '@/core/persist'
 import type { ReplyOf } from '@/core/protocol'
 import type { CaseForm } from '@/core/protocol/cases'
 import type { ChatGroupsQuery } from '@/core/protocol/messages'
 import type { MainRoot } from '@/core/root'
+import { sendOnce } from '@/core/send-once'
 import { isLostReply } from '@/core/socket/messages'
 import type { CaseThread } from '@/core/store/chat-lists'
 import { processHtmlTags } from '@/core/text'
 
 type Created = ReplyOf<'team-create-case'>
 
-const storedAs = 'caseWithoutAnswer'
-const ownOnes: ChatGroupsQuery = { filters: { state: ['OPEN'], createdByUser: true } }
+const ownOnes: ChatGroupsQuery = { filters: { state: ['OPEN', 'CLOSED'], createdByUser: true } }
 
 /** When the newest of the user's own cases was made, by the server's clock. */
 const newestOf = ({ caseThreads }: MainRoot) =>
   Math.max(0, ...caseThreads.map(({ date_created }) => date_created))
 
-const hasSameSubject =
-  ({ subject }: CaseForm) =>
+const isMadeOf =
+  ({ subject, team_uids = [], ...form }: CaseForm) =>
   ({ cases }: CaseThread) =>
-    cases.some((one) => one.subject?.trim() === subject?.trim())
-
-const isSame =
-  ({ team_uids = [], ...form }: CaseForm) =>
-  ({ cases }: CaseThread) =>
+    cases.some((one) => one.subject?.trim() === subject?.trim()) &&
     team_uids.every((uid) => cases.some(({ team_uid }) => team_uid === uid)) &&
     (['message', 'priority', 'patient_uid'] as const).every(
       (field) => (cases[0]![field] || null) === (form[field] || null),
     )
+
+const wordsOf = (subject?: string | null): string[] => subject?.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []
+
+/** Whether the form may be a corrected version of the case, rather than another one. */
+function isAlike({ cases: [sent] }: CaseThread, { subject, message, patient_uid }: CaseForm): boolean {
+  const words = wordsOf(subject)
+  const shared = wordsOf(sent!.subject).filter((word) => words.includes(word))
+  return (
+    (!!message && message === sent!.message) ||
+    (!!patient_uid && patient_uid === sent!.patient_uid) ||
+    shared.length >= words.length / 2
+  )
+}
 
 function wantsAnother(root: MainRoot, { cases, date_created }: CaseThread): Promise<boolean> {
   const names = cases.map(({ individual_uid, team_uid }) =>
@@ -50,44 +58,34 @@ const answerFor = ({ group_uid, cases }: CaseThread, { team_uids }: CaseForm): C
 }
 
 /**
- * Sends a case once. Where the answer was lost, or the page was left before it came, the next try looks first
- * whether the case is there. What is not certainly the same is left to the user.
+ * Sends a case once, also when the page was left before the answer came. What is not certainly the same is left
+ * to the user.
  */
 export function useCaseCreation(root: MainRoot) {
-  const store = persist.user
-  /** A case without an answer is newer than this. */
-  let newerThan = store.getItem<number>(storedAs)
-  /** It was made of this form, and all older ones were known. */
-  let isCertain = false
-
-  function keep(time: number | null) {
-    newerThan = time
-    store.setItem(storedAs, time)
-  }
+  const send = sendOnce<CaseForm, Created, number, CaseThread>(root, 'case', {
+    keptAs: 'caseWithoutAnswer',
+    mark: () => newestOf(root),
+    async search(newest, form) {
+      const { error } = await root.getMyCaseGroups(ownOnes, { forceFetch: true })
+      const since = root.caseThreads.filter(({ date_created }) => date_created > newest)
+      return { error, made: since.find(isMadeOf(form)) }
+    },
+    send: (form) => root.teamCreateCase(form),
+    async found(made, form, isCertain) {
+      if (isCertain) return answerFor(made, form)
+      const isAnother = !isAlike(made, form) || (await wantsAnother(root, made))
+      return isAnother ? undefined : { error: 'The case was not sent again' }
+    },
+  })
 
   return async (form: CaseForm): Promise<Created> => {
-    const { error } = await root.getMyCaseGroups(ownOnes, { forceFetch: newerThan !== null })
-    if (newerThan !== null) {
-      if (error) return { error }
-      const since = newerThan
-      const alike = root.caseThreads
-        .filter(({ date_created }) => date_created > since)
-        .filter(hasSameSubject(form))
-      const made = isCertain && alike.find(isSame(form))
-      if (made) {
-        keep(null)
-        return answerFor(made, form)
-      }
-      if (alike[0] && !(await wantsAnother(root, alike[0]))) return { error: 'The case was not sent again' }
-    }
-    keep(newestOf(root))
-    isCertain = !error
-    const reply = await root.teamCreateCase(form)
+    // The newest of the older ones has to be known.
+    await root.getMyCaseGroups(ownOnes)
+    const reply = await send(form)
     // Whoever has left the form meanwhile must know what this is about.
     if (isLostReply(reply)) return { error: 'The connection was lost, please send the case again.' }
     const isThere = !!reply.data?.[0]?.case_id
     if (!isThere && !reply.error) return { error: 'Ooops... unable to create case, please try later.' }
-    keep(null)
     return reply
   }
 }

@@ -1,13 +1,12 @@
 import { onScopeDispose, reactive, ref, watch } from 'vue'
 import type { PracticePatient } from '@/app/top-bar-host'
-import { perRoot } from '@/core/per-root'
 import type { PersistChange } from '@/core/persist'
 import { persist } from '@/core/persist'
 import type { ReplyOf } from '@/core/protocol'
 import type { Priority } from '@/core/records/priority'
 import type { PatientObj } from '@/core/records/patients'
 import type { MainRoot, Root } from '@/core/root'
-import { isLostReply } from '@/core/socket/messages'
+import { sendOnce } from '@/core/send-once'
 import { useFormDraft } from '@/shared/forms/draft'
 import { providerLocations } from '../provider'
 import type { PatientForm } from './patient-form'
@@ -112,49 +111,31 @@ export function useNewPatient(root: Root) {
   return { form, round, reset, importPatient, keep: draft.keep }
 }
 
-const written = ['first_name', 'last_name', 'dob', 'clinical_info'] as const
+type Card = Partial<PatientObj>
 
-/** A card that left and may have arrived, and which patients are others. */
-interface Attempt {
-  at: number
-  others: Set<string>
-}
+const written = ['first_name', 'last_name', 'dob', 'clinical_info'] as const
 
 /** The clocks of server and device may differ by this much. */
 const drift = 10 * 60_000
 
-const attempts = perRoot(
-  (): { last?: Attempt } => ({}),
-  (root) => root.patientObjStore,
-)
-
-/** Makes the card once: after an answer that was lost, the next try finds what the first one has made. */
-export async function makeCard(
-  root: MainRoot,
-  patient: Partial<PatientObj>,
-): Promise<ReplyOf<'create-patient'>> {
-  const kept = attempts(root)
-  const { last } = kept
-  if (last) {
-    const { error } = await root.getMyPatients({ filters: { archived: false } }, { forceFetch: true })
-    if (error) return { error }
-    const made = root.patientObjStore.find(
-      (one) =>
-        !last.others.has(one.patient_uid) &&
-        (one.date_created ?? 0) > last.at - drift &&
-        one.creator_uid === root.userObj.user_uid &&
-        written.every((field) => (one[field] || null) === (patient[field] || null)),
-    )
-    if (made) {
-      kept.last = undefined
-      return { data: { patient_uid: made.patient_uid } }
-    }
-  }
-  const attempt = last ?? {
-    at: Date.now(),
-    others: new Set(root.patientObjStore.map(({ patient_uid }) => patient_uid)),
-  }
-  const reply = await root.createPatient(patient)
-  kept.last = isLostReply(reply) ? attempt : undefined
-  return reply
-}
+/** Makes a card once. What has been changed since the answer was lost is changed on the card. */
+export const makeCard = (root: MainRoot, card: Card): Promise<ReplyOf<'create-patient'>> =>
+  sendOnce<Card, ReplyOf<'create-patient'>, { at: number; others: string[] }, string>(root, 'patient', {
+    mark: () => ({ at: Date.now(), others: root.patientObjStore.map(({ patient_uid }) => patient_uid) }),
+    async search({ at, others }, sent) {
+      const { error } = await root.getMyPatients({ filters: { archived: false } }, { forceFetch: true })
+      const made = root.patientObjStore.find(
+        (one) =>
+          !others.includes(one.patient_uid) &&
+          (one.date_created ?? 0) > at - drift &&
+          one.creator_uid === root.userObj.user_uid &&
+          written.every((field) => (one[field] || null) === (sent[field] || null)),
+      )
+      return { error, made: made?.patient_uid }
+    },
+    send: (patient) => root.createPatient(patient),
+    async found(patient_uid, patient, isCertain) {
+      const { error } = isCertain ? {} : await root.updatePatient(patient_uid, patient)
+      return { error, data: { patient_uid } }
+    },
+  })(card)

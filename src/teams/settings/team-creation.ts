@@ -1,26 +1,23 @@
 import type { Envelope } from '@/core/protocol/envelope'
 import type { MainRoot } from '@/core/root'
+import { sendOnce } from '@/core/send-once'
 import type { TeamFields } from './team-form'
 import { toTeamUpdate } from './team-form'
 
-/** Makes the team once: after an answer that was lost, the next try finds what the first one has made. */
-export function useTeamCreation(root: MainRoot) {
-  let known: Set<string> | undefined
+type Created = Envelope & { team_uid?: string }
 
-  return async (fields: TeamFields): Promise<Envelope & { team_uid?: string }> => {
-    if (known) {
+/** Makes a team once. What has been changed since the answer was lost is changed in the team. */
+export const useTeamCreation = (root: MainRoot) =>
+  sendOnce<TeamFields, Created, string[], string>(root, 'team', {
+    mark: () => root.myTeams.map(({ team_uid }) => team_uid),
+    async search(known, { name, org_uid }) {
       const { error } = await root.getMyTeams()
-      if (error) return { error }
       const made = root.myTeams.find(
-        (team) => !known!.has(team.team_uid) && team.name === fields.name && team.org_uid === fields.org_uid,
+        (team) => !known.includes(team.team_uid) && team.name === name && team.org_uid === org_uid,
       )
-      // Something may have been changed since.
-      if (made) {
-        const { team_uid } = made
-        return { ...(await root.teamUpdate(toTeamUpdate(team_uid, fields))), team_uid }
-      }
-    }
-    known ??= new Set(root.myTeams.map(({ team_uid }) => team_uid))
-    return root.teamCreate(fields)
-  }
-}
+      return { error, made: made?.team_uid }
+    },
+    send: (fields) => root.teamCreate(fields),
+    found: async (team_uid, fields, isCertain) =>
+      isCertain ? { team_uid } : { ...(await root.teamUpdate(toTeamUpdate(team_uid, fields))), team_uid },
+  })
