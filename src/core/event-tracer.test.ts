@@ -14,6 +14,12 @@ describe('what a trace keeps', () => {
   const text = 'hidden'
   const note = { log_id: 1, log_level: 'is-note', body: { note: text } }
   const message = { msg_id: 7, body: { message: text, meta: { reply: { msg_id: 1, message: text } } } }
+  const card = {
+    ...{ first_name: text, last_name: text, dob: text, gender: text, patient_id: text },
+    ...{ address_street: text, suburbPostcode: { label: text }, medicalLocation: { suburb: text } },
+    ...{ clinical_info: text, clinical_properties: { allergies: text }, contact_phone: text },
+  }
+  const patient = { patient_uid: uid, ...card }
   const file = { file_uid: uid, name: text, mime: 'image/png' }
 
   it.each<[event: string, payload: unknown]>([
@@ -36,7 +42,11 @@ describe('what a trace keeps', () => {
       { body: { meta: { changes: { modified: [{ label: 'MRN', value: text, prev: { number: text } }] } } } },
     ],
     ['send:send-chat-media', { media: { note: text, files: [file] } }],
-    ['onmessage:patient-push', [{ clinical_info: text, contact_phone: { number: text }, logs: [note] }]],
+    ['onmessage:patient-push', [{ ...patient, logs: [note] }]],
+    ['send:create-patient', card],
+    ['send:update-patient', { patient_uid: uid, patientObj: card }],
+    ['response:get-patient-logs', { data: [{ body: { details: card, previous: card } }] }],
+    ['response:search', { data: [{ result: { patient_uid: uid, patient_name: text } }] }],
     ['send:refer-patient', { referralObj: { notes: text } }],
     ['send:team-change-case-state', { meta: { closing_note: text } }],
     ['onmessage:org-post-push', { subject: text, body: { content: text }, attached: [file] }],
@@ -54,6 +64,8 @@ describe('what a trace keeps', () => {
       token: 'SCRUBBED',
     })
     expect(traced('yarv:send:get-contact-objs', [uid])).toEqual([uid])
+    const colleague = { user_uid: uid, first_name: 'Tom', location: { suburb: 'Parkville' } }
+    expect(traced('yarv:response:get-contact-objs', { data: [colleague] })).toEqual({ data: [colleague] })
     const log = { type: 'CASE_LOG', message: 'claimed' }
     expect(traced('yarv:onmessage:new-chat-message', { message: 'x', body: log })).toEqual({
       message: 'SCRUBBED',

@@ -95,6 +95,7 @@ export function eventTracerScrubber(event: string, payload: unknown): unknown {
   if (event === 'routeChange') return scrubLinks(String(payload))
   // Whether a new case has a subject is not told either.
   if (event === 'yarv:send:team-create-case') payload = { subject: '', message: '', ...(payload as object) }
+  if (event === 'yarv:send:create-patient') return scrub(payload, 'patientObj')
   return event.startsWith('yarv:') ? scrub({ data: payload }).data : scrub(payload)
 }
 

@@ -1,3 +1,5 @@
+import { patientPrivacy } from './records/patients'
+
 /** What stands in a trace or a report in place of a secret or of what somebody wrote. */
 export const SCRUBBED = 'SCRUBBED'
 
@@ -37,17 +39,20 @@ const writings = [
   'searchString',
   'tag',
   'tags',
-  'clinical_info',
-  'clinical_properties',
-  'medical_properties',
+  'patient_name',
   's_identifiers',
-  'contact_phone',
   'mobile_phone',
   'mobile_phone_obj',
-  'work_phone',
 ]
 
 const hidden = new Set([...secrets, ...writings])
+
+const hiddenOfPatients = new Set(
+  Object.entries(patientPrivacy).flatMap(([field, privacy]) => (privacy === 'hidden' ? field : [])),
+)
+
+/** These hold fields of a patient without the uid: a form, and what an entry of the log says was changed. */
+const patientParts = new Set(['patientObj', 'updated', 'details', 'previous'])
 
 /** These hold records, ids or, here and there, a bare text. */
 const mixed = new Set(['data', 'body', 'details', 'logs'])
@@ -55,9 +60,9 @@ const mixed = new Set(['data', 'body', 'details', 'logs'])
 /** A uid or a case key. */
 const id = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}(:\d+)?$/i
 
-const scrubMixed = (value: unknown): unknown => {
-  if (Array.isArray(value)) return value.map(scrubMixed)
-  return typeof value === 'string' && !id.test(value) ? SCRUBBED : scrub(value)
+const scrubMixed = (value: unknown, name: string): unknown => {
+  if (Array.isArray(value)) return value.map((item) => scrubMixed(item, name))
+  return typeof value === 'string' && !id.test(value) ? SCRUBBED : scrub(value, name)
 }
 
 function scrubMember(owner: Record<string, unknown>, name: string, parent: string): unknown {
@@ -65,10 +70,13 @@ function scrubMember(owner: Record<string, unknown>, name: string, parent: strin
   if (value === null || value === undefined || typeof value === 'boolean') return value
   if (name === 'message' && owner.type === 'CASE_LOG') return value
   if (hidden.has(name) || /token$/i.test(name)) return SCRUBBED
-  if (mixed.has(name)) return scrubMixed(value)
   // A message tells which of them were changed, from what and to what.
   const holdsIdentifiers = /^(readonlyI|i)dentifiers$/.test(name) || parent === 'changes'
   if (Array.isArray(value) && holdsIdentifiers) return value.map(() => ({ label: SCRUBBED, value: SCRUBBED }))
+  // Colleagues have a name and an address, too.
+  const isPatient = 'patient_uid' in owner || patientParts.has(parent)
+  if (isPatient && hiddenOfPatients.has(name)) return SCRUBBED
+  if (mixed.has(name)) return scrubMixed(value, name)
   if (typeof value !== 'string') return scrub(value, name)
   const isFileName = name === 'name' && ('mime' in owner || 'file_uid' in owner || parent === 'filters')
   return isFileName || value.startsWith('data:') ? SCRUBBED : scrubLinks(value)

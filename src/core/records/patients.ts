@@ -214,6 +214,64 @@ export interface PatientObj {
   work_phone: string | null
 }
 
+/**
+ * What traces and error reports may tell of a patient. Whatever says who they are or how they are is hidden; records
+ * in a plain field are looked into.
+ */
+export const patientPrivacy = {
+  patient_uid: 'plain',
+  _loadState: 'plain',
+  _name: 'hidden',
+  access_via_case: 'plain',
+  address_street: 'hidden',
+  archived: 'plain',
+  case_keys: 'plain',
+  clinical_info: 'hidden',
+  clinical_properties: 'hidden',
+  contact_phone: 'hidden',
+  creator_uid: 'plain',
+  date_created: 'plain',
+  dob: 'hidden',
+  first_logs: 'plain',
+  first_name: 'hidden',
+  last_name: 'hidden',
+  fullName: 'hidden',
+  gender: 'hidden',
+  identifiers: 'hidden',
+  isInBound: 'plain',
+  isOutBound: 'plain',
+  isPrimary: 'plain',
+  lastTouch: 'plain',
+  last_log_read: 'plain',
+  last_read: 'plain',
+  last_update: 'plain',
+  last_update_to_read: 'plain',
+  level: 'plain',
+  level_meta: 'plain',
+  level_since: 'plain',
+  locked: 'plain',
+  logs: 'plain',
+  media: 'plain',
+  medicalLocation: 'hidden',
+  medical_properties: 'hidden',
+  mobile_phone: 'hidden',
+  org_available: 'plain',
+  org_uid: 'plain',
+  patient_id: 'hidden',
+  primaryCarer: 'plain',
+  priority: 'plain',
+  provider: 'plain',
+  readonlyIdentifiers: 'hidden',
+  read: 'plain',
+  shared_with_teams: 'plain',
+  status: 'plain',
+  subs: 'plain',
+  suburbPostcode: 'hidden',
+  tags: 'hidden',
+  timestamp: 'plain',
+  work_phone: 'hidden',
+} as const satisfies Record<keyof PatientObj, 'plain' | 'hidden'>
+
 export const PatientObjs = Upsertable<PatientObj, 'patient_uid'>(
   'patient_uid',
   {
