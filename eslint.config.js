@@ -1,20 +1,20 @@
 import vue from 'eslint-plugin-vue'
 import tseslint from 'typescript-eslint'
 
-/** From the ground up; each may use those before it, and the areas all of them. Types may come from anywhere. */
-const floors = ['core', 'shared', 'lists', 'pickers', 'threads', 'calls']
 const areas = [
+  'messages',
+  'search',
+  'patients',
+  'teams',
+  'cases',
+  'orgs',
   'account',
   'admin',
-  'cases',
   'devtools',
   'guest',
-  'messages',
-  'orgs',
-  'patients',
-  'search',
-  'teams',
 ]
+/** From the ground up; each may use those before it. Types may come from anywhere. */
+const floors = ['core', 'shared', 'lists', 'pickers', 'threads', 'calls', ...areas, 'app']
 
 const mayNotImport = (folder, folders) => ({
   files: [`src/${folder}/**`],
@@ -29,6 +29,13 @@ const mayNotImport = (folder, folders) => ({
             allowTypeImports: true,
           },
         ],
+      },
+    ],
+    'no-restricted-syntax': [
+      'error',
+      {
+        selector: `ImportExpression[source.value=/^@.(${folders.join('|')})./]`,
+        message: `${folder} stands below it`,
       },
     ],
   },
@@ -79,6 +86,5 @@ export default tseslint.config(
       ],
     },
   },
-  ...floors.map((floor, level) => mayNotImport(floor, [...floors.slice(level + 1), ...areas, 'app'])),
-  ...areas.map((area) => mayNotImport(area, ['app'])),
+  ...floors.slice(0, -1).map((floor, level) => mayNotImport(floor, floors.slice(level + 1))),
 )

@@ -20,6 +20,12 @@ export const authRoutes: RouteRecordRaw[] = [
     meta: { ...neverKept, phoneWebAllowed: true },
   },
   {
+    path: '/orgs/:org_uid/register',
+    name: 'Org-Registration',
+    component: registerPage,
+    meta: { ...neverKept, phoneWebAllowed: true },
+  },
+  {
     path: '/reset-password/:code',
     name: 'Reset-password',
     component: () => import('./mail-links/ResetPassword.vue'),

@@ -23,11 +23,5 @@ export const orgRoutes: RouteRecordRaw[] = [
   section('/patients', 'Org-Patients', () => import('./patients/OrgPatientsPage.vue')),
   page('/orgs/:org_uid/patients/:patient_uid', 'Org-Patient', () => import('@/patients/PatientsCard.vue')),
   section('/settings/:tab?', 'Org-Settings', () => import('./settings/OrgSettingsPage.vue')),
-  {
-    path: '/orgs/:org_uid/register',
-    name: 'Org-Registration',
-    component: () => import('@/account/register/RegisterPage.vue'),
-    meta: { noLoginRequired: true, neverKeepAlive: true, phoneWebAllowed: true, disableGlobalSearch: true },
-  },
   page('/orgs/:org_uid/avatar', 'Org-Avatar', () => import('./OrgAvatarPage.vue')),
 ]

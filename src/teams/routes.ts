@@ -21,8 +21,6 @@ export const teamsRoutes: RouteRecordRaw[] = [
   section('/people', 'Team-People', () => import('./TeamPeoplePage.vue')),
   section('/files', 'Team-Files', () => import('./TeamFilesPage.vue')),
   section('/cases', 'Team-Cases', () => import('./TeamCasesPage.vue')),
-  page('/teams/:team_uid/case/:case_id', 'Team-Case', () => import('@/cases/TeamCaseThread.vue')),
-  page('/teams/:team_uid/case/:case_id/files', 'Team-Case-Files', () => import('@/cases/CaseFiles.vue')),
   page(
     '/teams/:team_uid/patient/:patient_uid',
     'Team-Shared-Patient',

@@ -2,7 +2,6 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { persist } from '@/core/persist'
 import type { MainRoot } from '@/core/root'
 import { lostReply } from '@/core/socket/messages'
-import { blankCaseForm } from './case-form'
 import { useCaseCreation } from './case-creation'
 
 beforeEach(() => {
@@ -10,7 +9,7 @@ beforeEach(() => {
   persist.user = 'amelia'
 })
 
-const form = { ...blankCaseForm(), subject: 'Bed request', team_uids: ['icu'] }
+const form = { subject: 'Bed request', message: null as string | null, team_uids: ['icu'] }
 
 /** A server that may lose its answer, and a user who answers "Send this case again?". */
 function setUp(wantsAnother = false) {
