@@ -57,6 +57,10 @@ export default tseslint.config(
         { allow: ['warn', 'error', 'debug', 'log', 'info', 'groupCollapsed', 'groupEnd', 'table'] },
       ],
       'no-eval': 'error',
+      'no-restricted-imports': [
+        'error',
+        { name: 'vue', importNames: ['defineAsyncComponent'], message: 'Take lazy of core/lazy.' },
+      ],
       'no-new-func': 'error',
       '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', ignoreRestSiblings: true }],
       '@typescript-eslint/consistent-type-imports': 'error',

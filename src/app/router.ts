@@ -4,6 +4,7 @@ import { accountRoutes } from '@/account/account-routes'
 import { authRoutes } from '@/account/routes'
 import { adminRoutes } from '@/admin/routes'
 import { casesRoutes } from '@/cases/routes'
+import { loadScreensPatiently } from '@/core/lazy'
 import { demoRoutes } from '@/devtools/routes'
 import { messagesRoutes } from '@/messages/routes'
 import { orgRoutes } from '@/orgs/routes'
@@ -29,6 +30,7 @@ const routes: RouteRecordRaw[] = [
 export function createAppRouter(): AppRouter {
   const history = createWebHistory()
   const router = createRouter({ history, routes })
+  loadScreensPatiently(router)
   const customRouteData = followTransitions(router, history)
   globalThis._history = history
 

@@ -1,3 +1,5 @@
+import { loadPatiently } from './lazy'
+
 /** What the client uses of the library that Microsoft Teams gives to the pages inside it. */
 interface MsTeamsHost {
   app: {
@@ -39,7 +41,7 @@ export const msTeamsHost = (): MsTeamsHost | undefined =>
 
 /** Connects the page to Microsoft Teams. Only the tab does so; the pages that follow it there find the way by themselves. */
 export async function loadMsTeamsHost(): Promise<void> {
-  const { loadLibrary } = await import('./ms-teams-library')
+  const { loadLibrary } = await loadPatiently(() => import('./ms-teams-library'))
   await loadLibrary()
   await msTeamsHost()!.app.initialize()
   sessionStorage.setItem(tabMark, 'yes')

@@ -1,6 +1,7 @@
 import type { Config, DOMPurify } from 'dompurify'
 import type { App } from 'vue'
 import { shallowRef } from 'vue'
+import { loadPatiently } from './lazy'
 
 /** The options of the sanitiser, for example `ADD_ATTR: ['target']`, and: */
 export interface SanitizeOptions extends Config {
@@ -43,7 +44,7 @@ const sanitizer = shallowRef<DOMPurify>()
 let loading: Promise<void> | undefined
 
 async function load() {
-  const { default: createSanitizer } = await import('dompurify')
+  const { default: createSanitizer } = await loadPatiently(() => import('dompurify'))
   const loaded = createSanitizer(window)
   loaded.addHook('uponSanitizeAttribute', (element, attribute, config) => {
     const isLocalImage =

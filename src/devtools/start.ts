@@ -1,4 +1,5 @@
 import { isUnknownHost } from '@/core/build-info'
+import { loadPart } from '@/core/lazy'
 import { persist } from '@/core/persist'
 import type { Root } from '@/core/root'
 import type { QELogger } from './qe/logger'
@@ -33,6 +34,6 @@ export async function startTools(root: Root): Promise<void> {
   root.getQeData = logger.getQeData
   if (!hasPanel(root)) return
   publish(root, logger)
-  const { mountPanel } = await import('./panel/mount')
+  const { mountPanel } = await loadPart(() => import('./panel/mount'))
   mountPanel(root, logger)
 }

@@ -1,5 +1,6 @@
 import type { RouteRecordRaw, Router } from 'vue-router'
 import { createRouter, createWebHistory } from 'vue-router'
+import { loadScreensPatiently } from '@/core/lazy'
 import type * as Inside from './inside'
 import GuestSignIn from './sign-in/GuestSignIn.vue'
 
@@ -40,6 +41,7 @@ const routes = (loadInside: LoadInside): RouteRecordRaw[] => [
 export function createGuestRouter(loadInside: LoadInside): GuestRouter {
   const history = createWebHistory()
   const router = createRouter({ history, routes: routes(loadInside) })
+  loadScreensPatiently(router)
   globalThis._history = history
   return Object.assign(router, {
     loadInside,

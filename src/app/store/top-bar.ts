@@ -1,3 +1,4 @@
+import { loadPart } from '@/core/lazy'
 import type { MainRoot } from '@/core/root'
 import { rootMixin } from '@/core/root-mixin'
 import type { PracticePatient } from '../top-bar-host'
@@ -15,6 +16,6 @@ export const topBarMixin = rootMixin<TopBarStore, MainRoot>()({
 
   created() {
     if ('topbarSyncRequests' in window)
-      void import('../top-bar-host').then(({ followTopBar }) => followTopBar(this))
+      void loadPart(() => import('../top-bar-host')).then(({ followTopBar }) => followTopBar(this))
   },
 })

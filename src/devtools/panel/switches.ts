@@ -1,5 +1,6 @@
 import type { Ref } from 'vue'
 import { ref, watch } from 'vue'
+import { loadPart } from '@/core/lazy'
 import { persist } from '@/core/persist'
 import type { Root } from '@/core/root'
 import type { QELogger } from '../qe/logger'
@@ -53,7 +54,7 @@ export type QeSwitches = ReturnType<typeof useSwitches>
 export function useSwitches(root: Root, logger: QELogger) {
   const showActiveElement = ref(false)
   watch(showActiveElement, async (isOn) => {
-    const { qeShowActiveElement } = await import('../qe/active-element')
+    const { qeShowActiveElement } = await loadPart(() => import('../qe/active-element'))
     qeShowActiveElement(isOn)
   })
   return {

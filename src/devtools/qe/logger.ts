@@ -1,4 +1,5 @@
 import { appOrigin, productDomain } from '@/core/deployment'
+import { loadPart } from '@/core/lazy'
 import type { Root } from '@/core/root'
 import type { Inspector } from './inspector'
 import { getQeData, markedElement, pressEvent } from './qe-data'
@@ -41,7 +42,7 @@ export class QELogger {
     this.#inspector?.destroy()
     this.#inspector = undefined
     if (!isOn) return
-    const { Inspector } = await import('./inspector')
+    const { Inspector } = await loadPart(() => import('./inspector'))
     if (switched !== this.#switched) return
     // Where people work, nothing is ever laid over their page but what "dev" mode marks.
     this.#inspector = new Inspector(mode === 'dev', location.origin !== appOrigin)

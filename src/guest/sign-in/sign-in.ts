@@ -40,8 +40,8 @@ function usePause(length: number) {
   return { permission, begin, end }
 }
 
-/** Signing in with a passcode that is sent to an address or a number. */
-export function useGuestSignIn(root: GuestRoot) {
+/** Signing in with a passcode that is sent to an address or a number. `loadWindow` loads where it is entered. */
+export function useGuestSignIn(root: GuestRoot, loadWindow: () => Promise<unknown>) {
   const loginObj = reactive(emptyLoginForm())
   /** What the guest has typed or chosen stays, whatever arrives later. */
   const touched = reactive(new Set<'auth_type' | 'email' | 'mobile_phone_obj'>())
@@ -173,6 +173,12 @@ export function useGuestSignIn(root: GuestRoot) {
   /** Asks for a code. Some guests are signed in at once. */
   const askCode = () =>
     send('login', async () => {
+      try {
+        await loadWindow()
+      } catch {
+        failed.value = true
+        return undefined
+      }
       resendPermission.begin()
       const form = { ...loginObj }
       try {

@@ -1,4 +1,5 @@
 import type { App, ObjectDirective } from 'vue'
+import { loadPatiently } from '@/core/lazy'
 
 export interface TooltipOptions {
   /** Without it there is no tooltip. */
@@ -26,19 +27,21 @@ const tooltips = new WeakMap<HTMLElement, Tooltip>()
 const sides = ['top', 'right', 'bottom', 'left']
 
 /** The library is heavy and most tooltips are never seen, so that it comes with the first that is. */
+const loadPopper = () => loadPatiently(() => import('./tooltip-popper')).catch(() => undefined)
+
 async function draw(element: HTMLElement, isShown?: boolean) {
-  const { vTooltip } = await import('./tooltip-popper')
+  const popper = await loadPopper()
   const tooltip = tooltips.get(element)
-  if (!tooltip) return
+  if (!popper || !tooltip) return
   tooltip.isAwake = true
   const shown = isShown === undefined ? {} : { shown: isShown }
-  vTooltip.updated(element, { value: { ...tooltip.options, ...shown }, modifiers: {} })
+  popper.vTooltip.updated(element, { value: { ...tooltip.options, ...shown }, modifiers: {} })
 }
 
 async function wake({ currentTarget }: Event) {
   const element = currentTarget as HTMLElement
   if (tooltips.get(element)?.isAwake !== false) return
-  await import('./tooltip-popper')
+  await loadPopper()
   // Nothing would hide the tooltip of an element that the pointer has left meanwhile.
   void draw(element, element.matches(':hover, :focus-within') || undefined)
 }
@@ -81,7 +84,7 @@ const directive: ObjectDirective<HTMLElement, Value> = {
     const tooltip = tooltips.get(element)
     clearTimeout(tooltip?.pause)
     tooltips.delete(element)
-    if (tooltip?.isAwake) (await import('./tooltip-popper')).vTooltip.beforeUnmount(element)
+    if (tooltip?.isAwake) (await loadPopper())?.vTooltip.beforeUnmount(element)
   },
 }
 

@@ -8,5 +8,6 @@ export function useUnsavedWork(hasWork: () => unknown): void {
   onScopeDispose(() => questions.delete(hasWork))
 }
 
-/** Somebody has made something that a reload would destroy. Texts in composers and new records are kept as drafts. */
-export const hasUnsavedWork = (): boolean => [...questions].some((hasWork) => hasWork())
+/** Somebody is in a call, or has made something that a reload would destroy. Texts in composers and new records are kept as drafts. */
+export const isAtWork = (): boolean =>
+  !!window.callLink?.startedCall || [...questions].some((hasWork) => hasWork())

@@ -4,10 +4,12 @@ import type { Config, ThreadType } from '@/core/config'
 import { pushKey } from '@/core/deployment'
 import { localStorageSupport, safeCleanLocalStorage, setupErrorReporting } from '@/core/error-reporting'
 import { askServer } from '@/core/http'
+import { onMissingPart } from '@/core/lazy'
 import { persist } from '@/core/persist'
 import { persistPatch } from '@/core/persist-migrations'
 import type { ConfigStore, Root } from '@/core/root'
 import { workerFilePath } from '@/core/socket'
+import { isAtWork } from '../forms/unsaved-work'
 import { initPath, previousHash } from './start-values'
 import type { ToastHandle } from './notifications/toaster'
 
@@ -52,17 +54,33 @@ export const configMixin = (config: Config) => ({
   },
 })
 
+/** Without a word, the press that needed the part would seem to do nothing. */
+function tellMissingParts({ $toaster, $prompt }: Root) {
+  async function reload(): Promise<void> {
+    const question = () =>
+      $prompt.yesNo('Reload now?', 'What you have not saved will be lost.', {
+        yesText: 'Reload',
+        noText: 'Cancel',
+      })
+    if (!isAtWork() || (await question().answer)) location.reload()
+  }
+
+  let notice: ToastHandle | undefined
+  onMissingPart(() => {
+    if (notice && !notice.disposed()) return
+    // The files of an old release are gone for good, and some browsers never ask again for a script that failed.
+    const offer = { text: 'Reload', onClick: reload }
+    notice = $toaster.error(
+      'A part of Zozi could not be loaded. Please check your connection and try again.',
+      { action: navigator.onLine ? [offer, $toaster.CLOSE_ACTION] : $toaster.CLOSE_ACTION },
+    )
+  })
+}
+
 /** What the root does first when it is created. The session is restored as soon as the page is `ready` for it. */
 export function startRoot(root: Root, app: App, ready: Promise<unknown>): void {
   setupErrorReporting(root, app)
-  // Screens and modals load when they are first opened: without a word the press would seem to do nothing.
-  let notice: ToastHandle | undefined
-  window.addEventListener('vite:preloadError', () => {
-    if (notice && !notice.disposed()) return
-    notice = root.$toaster.error(
-      'A part of Zozi could not be loaded. Please check your connection and reload the page.',
-    )
-  })
+  tellMissingParts(root)
   ready.then(() => root.trigger('router-ready', root.$route), bootFailed)
 
   if (localStorageSupport.exceeded) {

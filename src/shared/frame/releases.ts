@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { buildInfo } from '@/core/build-info'
 import { persist } from '@/core/persist'
-import { hasUnsavedWork } from '../forms/unsaved-work'
+import { isAtWork } from '../forms/unsaved-work'
 
 /** New releases of the client: how a page hears of them and changes over, together with all other tabs. */
 
@@ -34,7 +34,7 @@ channel.addEventListener('message', ({ data }) => {
   if (data === 'updateReady') void look()
   if (data !== 'reload') return
   // Whoever is in a call or at work stays, although another tab loads the new release.
-  if (window.callLink?.startedCall || hasUnsavedWork()) needsUpdate.value = true
+  if (isAtWork()) needsUpdate.value = true
   else location.reload()
 })
 

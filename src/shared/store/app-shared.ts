@@ -1,4 +1,5 @@
 import type { RouteLocationNormalized } from 'vue-router'
+import { loadPatiently } from '@/core/lazy'
 import type { Root } from '@/core/root'
 import { rootMixin } from '@/core/root-mixin'
 import { Prompt } from '../dialogs/prompt'
@@ -73,7 +74,7 @@ export const createSharedMixin = (loadTools: () => Promise<{ startTools(root: Ro
     },
 
     mounted() {
-      const start = () => loadTools().then(({ startTools }) => startTools(this))
+      const start = () => loadPatiently(loadTools).then(({ startTools }) => startTools(this))
       this.when(this, 'initialized', () =>
         setTimeout(() => start().catch((failure) => console.error('No tools:', failure)), settleTime),
       )

@@ -1,4 +1,5 @@
 import type { NotificationPayload } from '@/core/protocol/unreads'
+import { loadPart, loadPatiently, soon } from '@/core/lazy'
 import { rootMixin } from '@/core/root-mixin'
 import type * as Messages from '../frame/notifications/messages'
 import { suggest } from '../frame/notifications/dismissed-notices'
@@ -17,14 +18,15 @@ export interface NotificationsStore {
   reqestNotificationPermission(): Promise<void>
 }
 
+const importMessages = () => import('../frame/notifications/messages')
 let messages: Promise<typeof Messages> | undefined
 /** The server may push hundreds of messages at once: they share one import, since even a loaded module takes a while. */
 const loadMessages = () =>
-  (messages ??= import('../frame/notifications/messages').catch((failure) => {
+  (messages ??= loadPart(importMessages).catch((failure) => {
     messages = undefined
     throw failure
   }))
-const loadWebPush = () => import('../frame/notifications/web-push')
+const loadWebPush = () => loadPatiently(() => import('../frame/notifications/web-push'))
 
 const hasSystemNotifications = 'Notification' in window
 const canPush = 'serviceWorker' in navigator && 'PushManager' in window && hasSystemNotifications
@@ -47,6 +49,7 @@ export const notifications = rootMixin<NotificationsStore>()({
   },
 
   created() {
+    soon(importMessages)
     // The service worker shows notifications also while no page is open: it must know at once for whom.
     const tellUser = () => canPush && tellServiceWorker('REGISTER_CURRENT_USER', this.userObj.user_uid)
     for (const event of ['login-success', 'no-credentials'] as const) this.when(this, event, tellUser)
@@ -64,7 +67,7 @@ export const notifications = rootMixin<NotificationsStore>()({
     )
     const addSounds = async () => {
       if (this.notificationSounds.length) return
-      const { loadSounds } = await import('../frame/notifications/sounds')
+      const { loadSounds } = await loadPatiently(() => import('../frame/notifications/sounds'))
       this.notificationSounds = await loadSounds(this)
     }
     this.when(this, 'initialized', () =>

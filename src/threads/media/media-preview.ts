@@ -1,18 +1,21 @@
-import { defineAsyncComponent, ref, shallowRef } from 'vue'
+import { ref, shallowRef } from 'vue'
+import { lazy } from '@/core/lazy'
 import type { LineFile } from '../lines/display-line'
-
-/** Loaded with the first file that is opened. */
-export const ThreadMediaPreview = defineAsyncComponent(() => import('./ThreadMediaPreview.vue'))
 
 /** Which file of a thread is shown in large, and the others that can be leafed through. */
 export function useMediaPreview() {
   const mediaPreview = ref<string | null>(null)
   const mediaPreviewGroup = shallowRef<LineFile[]>([])
 
+  const ThreadMediaPreview = lazy(
+    () => import('./ThreadMediaPreview.vue'),
+    () => (mediaPreview.value = null),
+  )
+
   function previewShow(file_uid: string, files: LineFile[]) {
     mediaPreviewGroup.value = files
     mediaPreview.value = file_uid
   }
 
-  return { mediaPreview, mediaPreviewGroup, previewShow }
+  return { ThreadMediaPreview, mediaPreview, mediaPreviewGroup, previewShow }
 }

@@ -1,5 +1,6 @@
 import type { LinkifyIt } from 'linkify-it'
 import { shallowRef } from 'vue'
+import { loadPatiently } from '@/core/lazy'
 import type { Root } from '@/core/root'
 import { processHtmlTags } from '@/core/text'
 
@@ -15,7 +16,7 @@ const detector = shallowRef<LinkifyIt>()
 let loading: Promise<void> | undefined
 
 async function load() {
-  const { LinkifyIt } = await import('linkify-it')
+  const { LinkifyIt } = await loadPatiently(() => import('linkify-it'))
   const loaded = new LinkifyIt({ fuzzyLink: true, tlds }).add('ftp:').add('//')
   // Its first run is slow.
   loaded.match('www.example.com')

@@ -1,4 +1,5 @@
 import { shallowRef } from 'vue'
+import { loadPart } from '@/core/lazy'
 import type { Identifier } from '@/core/records/identifiers'
 import type { PhoneCheck } from '../../identifiers/identifier-errors'
 import { identifierBase } from '../../identifiers/identifiers'
@@ -9,7 +10,7 @@ export function usePhoneParser(identifiers: () => Identifier[]) {
 
   async function loadParser() {
     if (parse.value || !identifiers().some(({ type }) => identifierBase(type) === 'phone')) return
-    parse.value = (await import('./phone-number')).zoziParsePhoneNumber
+    parse.value = (await loadPart(() => import('./phone-number'))).zoziParsePhoneNumber
   }
 
   return { parse, loadParser }

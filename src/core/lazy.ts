@@ -1,0 +1,95 @@
+import type { AsyncComponentLoader, Component } from 'vue'
+import type { Router } from 'vue-router'
+// eslint-disable-next-line no-restricted-imports
+import { defineAsyncComponent, getCurrentInstance, nextTick } from 'vue'
+import { wait } from './wait'
+
+/**
+ * Parts of the client that load when they are first needed. Lines drop, and a new release takes the old files away:
+ * nothing is left that waits for a part which never comes.
+ */
+
+type Load<Part> = () => Promise<Part>
+
+/** Milliseconds between the tries that nobody hears of. */
+const pauses = [500, 2000]
+/** And between those after the user was told, for what belongs to the page. */
+const longPause = 10_000
+
+/** The first screen has as long for itself. */
+const soonAfter = 5000
+
+let tellUser = () => {}
+
+/** Says how the user hears that a part could not be loaded. */
+export function onMissingPart(tell: () => void): void {
+  tellUser = tell
+}
+
+/** Tries again. For what the page can do without; who needs it takes `loadPart`. */
+export async function loadPatiently<Part>(load: Load<Part>): Promise<Part> {
+  for (const pause of pauses)
+    try {
+      return await load()
+    } catch {
+      await wait(pause)
+    }
+  return load()
+}
+
+/** Tries again, and tells the user when that does not help. Then it fails, and the next call begins anew. */
+export async function loadPart<Part>(load: Load<Part>): Promise<Part> {
+  try {
+    return await loadPatiently(load)
+  } catch (failure) {
+    tellUser()
+    throw failure
+  }
+}
+
+async function loadAtLast<Part>(load: Load<Part>): Promise<Part> {
+  for (;;) {
+    await wait(longPause)
+    try {
+      return await load()
+    } catch {
+      // The user knows.
+    }
+  }
+}
+
+/**
+ * A component that loads when it is first shown. What can be closed counts as closed when it could not be loaded, so
+ * that the next press tries again: `close` does so, or the listener for "close". Everything else is tried for until it is there.
+ */
+export function lazy<Shown extends Component>(
+  load: AsyncComponentLoader<Shown>,
+  close?: () => unknown,
+): Shown {
+  return defineAsyncComponent(async () => {
+    const { vnode } = getCurrentInstance()!
+    try {
+      return await loadPart(load)
+    } catch (failure) {
+      const closes = close ?? vnode.props?.onClose
+      if (!closes) return loadAtLast(load)
+      // Pickers say how they were closed.
+      await closes({})
+      await nextTick()
+      throw failure
+    }
+  })
+}
+
+/** For what must work also when the line, or the files of this release, are gone: loads it once the page has nothing more urgent to do. */
+export function soon<Part>(load: Load<Part>): Load<Part> {
+  setTimeout(() => loadPatiently(load).catch(() => {}), soonAfter)
+  return load
+}
+
+/** Screens load with their routes. What is missing ends the navigation, and the next press tries again. */
+export function loadScreensPatiently(router: Router): void {
+  for (const { components } of router.getRoutes())
+    for (const [name, load] of Object.entries(components ?? {}))
+      if (typeof load === 'function') components![name] = () => loadPart(load as Load<Component>)
+}
