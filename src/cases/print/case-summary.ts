@@ -1,11 +1,12 @@
 import type { CaseRecord } from '@/core/records/cases'
 import type { ChatMessage } from '@/core/records/messages'
+import { kindOf } from '@/core/records/messages'
 import type { KnownTeam } from '@/core/records/teams'
 import type { Root } from '@/core/root'
 import { fullCaseNumber } from '@/core/records/case-label'
+import { hidesNote } from '@/core/records/closing-note'
 import type { PrintMediaEntry } from '@/shared/print/print-media'
 import { loadNames, mediaForPrint } from '@/shared/print/print-media'
-import { hidesNote } from '@/threads/lines/closing-note'
 
 export interface PrintedMessage {
   msg: ChatMessage
@@ -20,22 +21,20 @@ export interface CaseSummary {
   thread: PrintedMessage[]
 }
 
-const closingTypes = ['CASE_CLOSING_NOTE', 'CASE_CREATOR_CLOSING_NOTE']
-
 /** Everything that a printed case says. It fails rather than print a case without its conversation. */
 export async function summariseCase(root: Root, { group_uid }: CaseRecord): Promise<CaseSummary> {
   const request = { group_uid: group_uid!, limit: 1_000_000 }
   const { data, error } = await root.wsApi('chat-history', request)
   if (!data) throw new Error(error ?? 'The conversation could not be loaded, nothing was printed.')
   const messages = data
-    .filter((msg) => !hidesNote(root, msg))
+    .filter((msg) => !hidesNote(root.userObj, msg))
     .sort((a, b) => a.timestamp - b.timestamp || a.msg_id - b.msg_id) as ChatMessage[]
   const thread = await Promise.all(
     messages.map(async (msg) => ({ msg, media: await mediaForPrint(root, msg.body.attachedMedia ?? []) })),
   )
   await loadNames(root, messages)
   return {
-    closingNote: messages.findLast(({ body }) => closingTypes.includes(body.type ?? ''))?.body.message,
+    closingNote: messages.findLast(({ body }) => kindOf(body)?.isClosingNote)?.body.message,
     // The first message is the case itself; its files follow.
     media: thread[1]?.media ?? [],
     thread,

@@ -1,3 +1,4 @@
+import type { LineType } from '@/threads/lines/display-line'
 import type { CaseRecord } from './cases'
 import type { CallObj } from './calls'
 import type { FileObj } from './files'
@@ -43,6 +44,38 @@ export interface MessageBody {
   fromTeam?: string
   [other: string]: unknown
 }
+
+interface MessageKind {
+  line: LineType
+  /** Guests see messages of this kind. */
+  forGuests: boolean
+  isClosingNote?: boolean
+}
+
+/** What `type` of a body can say. Whatever else comes is a line of the log, which guests see, too. */
+const messageKinds = {
+  NEW_CASE: { line: 'thread-line-case', forGuests: true },
+  NEW_CASE_CLAIMED: { line: 'thread-line-case', forGuests: true },
+  MESSAGE_FROM_TEAM: { line: 'thread-line-text', forGuests: true },
+  /** The team's own words about a case, and those of whoever sent it. */
+  CASE_CLOSING_NOTE: { line: 'thread-line-case-closing', forGuests: false, isClosingNote: true },
+  CASE_CREATOR_CLOSING_NOTE: { line: 'thread-line-case-closing', forGuests: true, isClosingNote: true },
+  CASE_LOG: { line: 'thread-line-log', forGuests: false },
+  CASE_CLOSED: { line: 'thread-line-log', forGuests: false },
+  CASE_CLOSE_REQUEST: { line: 'thread-line-log', forGuests: false },
+  CASE_STATE_CHANGE: { line: 'thread-line-log', forGuests: false },
+  CASE_REMOVED: { line: 'thread-line-log', forGuests: false },
+  CLAIM_CASE: { line: 'thread-line-log', forGuests: true },
+  ABANDON_CASE: { line: 'thread-line-log', forGuests: true },
+  ABANDON_CASE_OLD: { line: 'thread-line-log', forGuests: true },
+  IDENTIFIERS_UPDATED: { line: 'thread-line-log', forGuests: true },
+  TEAM_LOG: { line: 'thread-line-log', forGuests: true },
+  TEAM_PENDING_JOIN: { line: 'thread-line-log', forGuests: true },
+} satisfies Record<string, MessageKind>
+
+/** Nothing for an ordinary message, and for a kind that this client does not know. */
+export const kindOf = ({ type }: MessageBody): MessageKind | undefined =>
+  (messageKinds as Record<string, MessageKind>)[type ?? '']
 
 /** An earlier version of an edited message. */
 export interface MessageVersion {
@@ -101,7 +134,7 @@ export const TeamThreadContent = Upsertable<TeamMessage, 'msg_id'>(
 )
 
 /** Message types that a sender may choose. */
-export const CUSTOM_MSG_TYPES = ['CASE_CLOSING_NOTE', 'CASE_CREATOR_CLOSING_NOTE']
+export const CUSTOM_MSG_TYPES = Object.keys(messageKinds).filter((type) => kindOf({ type })?.isClosingNote)
 
 /** What a list row shows of the last message. */
 export interface LastMessage {

@@ -88,6 +88,13 @@ describe('the list of conversations', () => {
     expect(root.myChatGroups[0]!._lastMessage.text).toBe(text)
   })
 
+  it('shows guests no closing note of the team', () => {
+    const { root } = setUp({}, { userObj: { user_uid: me, is_guest: true } })
+    const body = { type: 'CASE_CLOSING_NOTE', message: 'Possible neglect' }
+    root.pushChatGroup(group('ward', ['Tom'], { last_chats: [{ user_uid: uid('Tom'), body }] }))
+    expect(root.myChatGroups[0]!._lastMessage.text).not.toContain('neglect')
+  })
+
   it('redraws only what a push concerns, and nothing after a reconnect without news', async () => {
     const { root, push } = setUp()
     const groups = [group('a', ['Tom'], { lastId: 9 }), group('b', ['Mei'], { lastId: 8 })]

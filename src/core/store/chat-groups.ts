@@ -4,6 +4,8 @@ import { loadPage, pageOf } from '../paged-list'
 import { perRoot } from '../per-root'
 import type { DataOf, Envelope, PushHandlers, ReplyOf } from '../protocol'
 import type { ChatGroupCursor, ChatGroupsQuery, ChatPushes } from '../protocol/messages'
+import type { NoteReader } from '../records/closing-note'
+import { hiddenNoteText, hidesNote } from '../records/closing-note'
 import type { ChatGroup, LastMessage } from '../records/messages'
 import { ChatThreadGroups } from '../records/messages'
 import type { Root } from '../root'
@@ -57,20 +59,21 @@ export interface ChatGroupsStore extends PushHandlers<GroupPushes> {
 /** What the messages route has in the place of a group uid while a new one is written. */
 const routeWord = 'new'
 
-function lastMessage({ last_chats }: Partial<ChatGroup>, me?: string): LastMessage | undefined {
+function lastMessage({ last_chats }: Partial<ChatGroup>, me: NoteReader): LastMessage | undefined {
   const last = last_chats?.[0]
   if (!last?.body) return undefined
   const { message, subtext, logs, attachedMedia } = last.body
   const hasMedia = attachedMedia?.some((file) => !file.deleted)
   const isDeleted = !!last.history?.length && !message?.trim() && !hasMedia
+  const text = isDeleted
+    ? '(deleted)'
+    : message || subtext || logs?.[0] || (hasMedia ? '(media added)' : undefined)
   return {
     timestamp: last.timestamp,
     user_uid: last.user_uid,
     msg_id: last.msg_id,
-    text: isDeleted
-      ? '(deleted)'
-      : message || subtext || logs?.[0] || (hasMedia ? '(media added)' : undefined),
-    mine: !logs && last.user_uid === me,
+    text: hidesNote(me, last) ? hiddenNoteText(last.user_uid) : text,
+    mine: !logs && last.user_uid === me.user_uid,
   }
 }
 
@@ -82,10 +85,14 @@ function upToDate(group: Partial<ChatGroup>, known?: ChatGroup): Partial<ChatGro
 }
 
 /** What the client adds to a conversation as it came from the server. */
-function derived(received: Partial<ChatGroup>, known?: ChatGroup, me?: string): Partial<ChatGroup> {
+function derived(
+  received: Partial<ChatGroup>,
+  known: ChatGroup | undefined,
+  me: NoteReader,
+): Partial<ChatGroup> {
   const group = upToDate(received, known)
   const members = group.members ?? known?.members ?? []
-  const mine = members.find((member) => member.user_uid === me)
+  const mine = members.find((member) => member.user_uid === me.user_uid)
   return {
     ...group,
     _lastMessage: lastMessage(group, me) ??
@@ -94,7 +101,7 @@ function derived(received: Partial<ChatGroup>, known?: ChatGroup, me?: string): 
         timestamp: group.date_created,
       },
     _locked: members.some((member) => member.locked),
-    _members: members.filter((member) => !member.removed && member.user_uid !== me),
+    _members: members.filter((member) => !member.removed && member.user_uid !== me.user_uid),
     isArchived: !!mine?.hidden,
     ...(mine && {
       _myLastRead: mine.last_read ?? 0,
@@ -145,7 +152,7 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
   methods: {
     pushChatGroup(groups) {
       const store = ChatThreadGroups(this.chatThreadGroupsStore)
-      const me = this.userObj.user_uid
+      const me = this.userObj
       const pinned = this.userAttr.pinnedMsgGroups ?? []
       const noLongerPinned: string[] = []
       const entries: Partial<ChatGroup>[] = []

@@ -9,7 +9,7 @@ import type { Viewer } from './visible-messages'
 import { createMessageView } from './visible-messages'
 
 const at = (time: string, day = 17) => new Date(`2026-03-${day}T${time}`).getTime()
-const viewer: Viewer = { user_uid: 'me', isGuest: false, ttDisabled: {} }
+const viewer: Viewer = { user_uid: 'me', ttDisabled: {} }
 
 let ids = 0
 const message = (
@@ -128,11 +128,16 @@ test("guests see nothing of the team's own business", () => {
   const list = [
     message('tom', at('08:00'), { type: 'CASE_CLOSING_NOTE', message: 'secret' }),
     message('tom', at('08:01'), 'hello'),
+    message('mei', at('08:02'), { type: 'CASE_CREATOR_CLOSING_NOTE', message: 'thanks' }),
+    message('tom', at('08:03'), { type: 'A_NEW_KIND', message: 'news' }),
   ]
-  expect(draw(list, [], {}, { ...viewer, isGuest: true })).toEqual(['--', 'tom: hello'])
+  const seen = ['--', 'tom: hello', 'mei: thanks', 'tom: news']
+  expect(draw(list, [], {}, { ...viewer, is_guest: true })).toEqual(seen)
 })
 
-test.each([
+const creatorsNote = message('tom', 1, { type: 'CASE_CREATOR_CLOSING_NOTE', message: 'a' }, { history: [{}] })
+
+test.each<[string, ThreadMessage, string, Partial<Viewer>?]>([
   ['own text', message('me', 1, 'a'), 'delete edit reply'],
   ['own text, edited', message('me', 1, 'a', { history: [{}] }), 'delete edit history reply'],
   ['own text, deleted', message('me', 1, '', { history: [{}] }), 'history'],
@@ -140,7 +145,8 @@ test.each([
   ['on its way', message('me', 1, 'a', { pending: true }), 'pending reply'],
   ["a colleague's", message('tom', 1, 'a'), 'reply'],
   ['a log', message('me', 1, { type: 'TEAM_LOG', message: 'x' }), ''],
-])('the tools of a message: %s', (_name, one, tools) => {
-  const [visible] = createMessageView()([one], viewer)
+  ['a closing note that patients may not read', creatorsNote, '', { is_patient: true }],
+])('the tools of a message: %s', (_name, one, tools, more = {}) => {
+  const [visible] = createMessageView()([one], { ...viewer, ...more })
   expect(Object.keys(visible!.options).sort().join(' ')).toBe(tools)
 })

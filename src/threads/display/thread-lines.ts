@@ -26,12 +26,11 @@ export function useThreadLines(
   const route = useRoute()
   const { ttStore } = inject(threadToolsKey)!
 
-  const viewer = computed(() => ({
-    user_uid: root.userObj.user_uid,
-    isGuest: !!root.userObj.is_guest,
-    managesTeam: thread.managedTeam,
-    ttDisabled: switches().ttDisabled ?? {},
-  }))
+  const viewer = computed(() => {
+    const { user_uid, is_guest, is_patient } = root.userObj
+    const { ttDisabled = {} } = switches()
+    return { user_uid, is_guest, is_patient, managesTeam: thread.managedTeam, ttDisabled }
+  })
   const readers = computed(() =>
     switches().hideReadBy ? [] : thread.readers.filter(({ user_uid }) => user_uid !== viewer.value.user_uid),
   )

@@ -1,6 +1,9 @@
 import type { ComputedRef } from 'vue'
 import { computed, reactive, toRaw } from 'vue'
+import type { NoteReader } from '@/core/records/closing-note'
+import { hidesNote } from '@/core/records/closing-note'
 import type { ThreadMessage } from '@/core/records/messages'
+import { kindOf } from '@/core/records/messages'
 import type { LineEntry, LineType, ToolOptions, ToolSwitches } from '../lines/display-line'
 import { lineTypeOf } from '../lines/registry'
 import type { PoolMessage } from '../tools/message-actions'
@@ -14,23 +17,13 @@ export interface VisibleMessage extends PoolMessage {
   key: number
 }
 
-export interface Viewer {
-  user_uid?: string
-  isGuest: boolean
+export interface Viewer extends NoteReader {
   /** Decides who joins the team. */
   managesTeam?: string
   ttDisabled: ToolSwitches
 }
 
 const thumbsUp = '{emoji:thumbs-up}'
-const hiddenFromGuests = [
-  'CASE_LOG',
-  'CASE_CLOSING_NOTE',
-  'CASE_CLOSED',
-  'CASE_CLOSE_REQUEST',
-  'CASE_STATE_CHANGE',
-  'CASE_REMOVED',
-]
 const canBeAnswered: LineType[] = [
   'thread-line-case',
   'thread-line-text',
@@ -38,12 +31,12 @@ const canBeAnswered: LineType[] = [
   'thread-line-case-closing',
 ]
 
-const isHiddenFromGuests = ({ type }: ThreadMessage['body']) =>
-  type === null || hiddenFromGuests.includes(type ?? '')
+const isForGuests = (body: ThreadMessage['body']) => body.type !== null && kindOf(body)?.forGuests !== false
 
 const dayOf = (timestamp: number) => new Date(timestamp).setHours(0, 0, 0, 0)
 
 function optionsOf(message: ThreadMessage, type: LineType, deleted: boolean, viewer: Viewer): ToolOptions {
+  if (hidesNote(viewer, message)) return {}
   const { body, pending, history, user_uid } = message
   const { ttDisabled } = viewer
   const text = body.message?.trim() ?? ''
@@ -131,7 +124,7 @@ export function createMessageView() {
         known.items.every((item, index) => item === items[index])
       const visible = () =>
         items
-          .filter((message) => !viewer.isGuest || !isHiddenFromGuests(reactive(message).body))
+          .filter((message) => !viewer.is_guest || isForGuests(reactive(message).body))
           .map((message) => look(message, viewer))
       next.set(part, isSame ? known : { items, viewer, visible: computed(visible) })
     }

@@ -72,14 +72,19 @@ test('a failed message offers to be sent again, as it is stored', async () => {
   expect(sent).toEqual([[' 5 mg ', { resendMsgId: 7 }]])
 })
 
+const [teamsNote, creatorsNote] = ['CASE_CLOSING_NOTE', 'CASE_CREATOR_CLOSING_NOTE']
+
 test.each([
-  ['a patient', { user_uid: 'harold', is_patient: true }, false],
-  ['a guest', { user_uid: 'guest', is_guest: true }, false],
-  ['a colleague', { user_uid: 'amelia' }, true],
-  ['its author', { user_uid: 'tom', is_patient: true }, true],
-])('%s and a closing note, in its own line and in a reply', (_, userObj, isShown) => {
-  const reply = [entry(2, 'Thanks', { isReply: 1, meta: { reply: 1 } })]
-  const own = drawLine('thread-line-case-closing', entry(1, note.body.message, note.body), {}, { userObj })
+  ['a patient', { user_uid: 'harold', is_guest: true, is_patient: true }, teamsNote, false],
+  ['a patient', { user_uid: 'harold', is_guest: true, is_patient: true }, creatorsNote, false],
+  ['a guest', { user_uid: 'guest', is_guest: true }, teamsNote, false],
+  ['a guest', { user_uid: 'guest', is_guest: true }, creatorsNote, true],
+  ['a colleague', { user_uid: 'amelia' }, teamsNote, true],
+  ['its author', { user_uid: 'tom', is_patient: true }, creatorsNote, true],
+])('%s %o and a %s, in its own line and in a reply', (_, userObj, type, isShown) => {
+  const quoteMsgObj = { ...note, body: { ...note.body, type } }
+  const reply = [entry(2, 'Thanks', { isReply: 1, quoteMsgObj })]
+  const own = drawLine('thread-line-case-closing', entry(1, 'neglect', quoteMsgObj.body), {}, { userObj })
   expect(own.text().includes('neglect')).toBe(isShown)
   const quote = drawLine('thread-line-text', reply, { user_uid: 'amelia' }, { userObj })
   expect(quote.text().includes('neglect')).toBe(isShown)

@@ -1,5 +1,6 @@
 import type { Component } from 'vue'
 import type { MessageBody } from '@/core/records/messages'
+import { kindOf } from '@/core/records/messages'
 import type { LineType } from './display-line'
 import ThreadLineCall from './ThreadLineCall.vue'
 import ThreadLineCase from './ThreadLineCase.vue'
@@ -22,17 +23,10 @@ export const lineComponents: Record<LineType, Component> = {
   'thread-line-case-closing': ThreadLineCaseClosing,
 }
 
-const typedBodies: Record<string, LineType> = {
-  NEW_CASE: 'thread-line-case',
-  NEW_CASE_CLAIMED: 'thread-line-case',
-  MESSAGE_FROM_TEAM: 'thread-line-text',
-  CASE_CLOSING_NOTE: 'thread-line-case-closing',
-  CASE_CREATOR_CLOSING_NOTE: 'thread-line-case-closing',
-}
-
 /** How a message is drawn. */
-export function lineTypeOf({ type, logs, attachedMedia, attachedPatient, callObj }: MessageBody): LineType {
-  if (type) return typedBodies[type] ?? 'thread-line-log'
+export function lineTypeOf(body: MessageBody): LineType {
+  const { type, logs, attachedMedia, attachedPatient, callObj } = body
+  if (type) return kindOf(body)?.line ?? 'thread-line-log'
   if (logs) return 'thread-line-log'
   if (attachedMedia) return 'thread-line-medias'
   if (attachedPatient) return 'thread-line-patient'
