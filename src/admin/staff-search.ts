@@ -1,6 +1,7 @@
-import { computed, getCurrentInstance, reactive, ref, shallowRef, watch } from 'vue'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import type { Envelope } from '@/core/protocol'
 import { useRoot } from '@/core/root'
+import { useWhen } from '@/core/use-when'
 import type { SearchCriteria } from '@/pickers/search-form'
 import { useLatestRequest } from '@/shared/forms/latest-request'
 import { useSubmit } from '@/shared/forms/submit'
@@ -37,7 +38,7 @@ export function useStaffSearch<Row>(find: (searchText: string) => Promise<Envelo
     rows.value = []
   })
 
-  root.when(getCurrentInstance()!.proxy!, 'connected', () => void (hasFailed.value && search()))
+  useWhen('connected', () => void (hasFailed.value && search()))
 
   const { sending, submit } = useSubmit()
   /** Changes a row, which is then shown as the server has it: a change whose answer was lost may have been made. */

@@ -1,9 +1,10 @@
-import { computed, getCurrentInstance, ref } from 'vue'
+import { computed, ref } from 'vue'
 import { useRoute } from 'vue-router'
 import type { CaseRecord } from '@/core/records/cases'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
 import type { CaseThread } from '@/core/store/chat-lists'
+import { useWhen } from '@/core/use-when'
 
 /** The screens in which a case can stand. */
 export const CTX_SENT = 1
@@ -25,7 +26,6 @@ const keyOf = (team_uid: unknown, case_id: unknown) => (team_uid && case_id ? `$
 /** The case that the address names: by its conversation for its creator, by its number for the members of a team. */
 export function useCaseContext() {
   const root = useRoot<MainRoot>()
-  const self = getCurrentInstance()!.proxy!
   const { path, params } = useRoute()
   const isSent = !!params.group_uid
   const inTeam = isSent ? null : keyOf(params.team_uid, params.case_id)
@@ -75,7 +75,7 @@ export function useCaseContext() {
     hasFailed.value = loadState.value === 'LOAD'
   }
   if (root.wsConnected) void fetchCase()
-  root.when(self, 'connected', fetchCase)
+  useWhen('connected', fetchCase)
 
   return {
     caseCtxType,

@@ -1,7 +1,8 @@
-import { computed, getCurrentInstance, ref, shallowRef, toRaw, watch } from 'vue'
+import { computed, ref, shallowRef, toRaw, watch } from 'vue'
 import type { Page } from '@/core/paged-list'
 import type { Envelope } from '@/core/protocol/envelope'
 import { useRoot } from '@/core/root'
+import { useWhen } from '@/core/use-when'
 import { useLatestRequest } from '@/shared/forms/latest-request'
 
 /** After the last letter of a search, before the server is asked. */
@@ -180,7 +181,7 @@ export function useEndlessList<T extends object, Cursor extends object>(
     void load('start', { forceFetch: !source.isGapless })
   }
   if (root.wsConnected) begin()
-  root.when(getCurrentInstance()!.proxy!, 'connected', begin)
+  useWhen('connected', begin)
 
   const end = computed(() => {
     if (failed.value) return 'failed'

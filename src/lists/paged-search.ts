@@ -1,5 +1,5 @@
-import { getCurrentInstance, ref, watch } from 'vue'
-import { useRoot } from '@/core/root'
+import { ref, watch } from 'vue'
+import { useWhen } from '@/core/use-when'
 import { useLatestRequest } from '@/shared/forms/latest-request'
 
 const itemsPer = 20
@@ -16,7 +16,6 @@ export type PagedSearch = ReturnType<typeof usePagedSearch>
 
 /** A list of which the server sends one page at a time, narrowed by a text. `load` tells whether the page has come. */
 export function usePagedSearch(load: (query: PagedQuery) => Promise<boolean>) {
-  const root = useRoot()
   const { isRunning: isLoading, run } = useLatestRequest()
 
   const filtersConfig = ref<{ searchText: string | null }>({ searchText: '' })
@@ -50,7 +49,7 @@ export function usePagedSearch(load: (query: PagedQuery) => Promise<boolean>) {
     void reload(delay)
     delay = 0
   })
-  root.when(getCurrentInstance()!.proxy!, 'connected', () => void reload())
+  useWhen('connected', () => void reload())
   void reload()
 
   return {

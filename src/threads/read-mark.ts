@@ -1,5 +1,6 @@
-import { getCurrentInstance, onBeforeUnmount, watch } from 'vue'
+import { onBeforeUnmount, watch } from 'vue'
 import { useRoot } from '@/core/root'
+import { useWhen } from '@/core/use-when'
 import { showThread } from '@/shared/frame/notifications/shown-threads'
 import type { Thread } from './thread'
 
@@ -12,7 +13,6 @@ export const isUnread = ({ record }: Thread): boolean =>
 /** Marks a thread as read once its newest messages have been shown to somebody. */
 export function useReadMark(thread: Thread, isEndInView: () => boolean): void {
   const root = useRoot()
-  const self = getCurrentInstance()!.proxy!
   let timer: ReturnType<typeof setTimeout> | undefined
 
   function markRead() {
@@ -22,9 +22,9 @@ export function useReadMark(thread: Thread, isEndInView: () => boolean): void {
   const requestMarkRead = () => void (timer ??= setTimeout(markRead, pause))
 
   watch([() => thread.record?.last_message_timestamp, isEndInView], requestMarkRead, { immediate: true })
-  root.when(self, 'browser-focus', (hasFocus) => hasFocus && requestMarkRead())
+  useWhen('browser-focus', (hasFocus) => hasFocus && requestMarkRead())
   // A mark is sent without waiting for an answer, so it may have been lost.
-  root.when(self, 'connected', requestMarkRead)
+  useWhen('connected', requestMarkRead)
   onBeforeUnmount(() => clearTimeout(timer))
 }
 

@@ -1,9 +1,9 @@
-import { getCurrentInstance } from 'vue'
 import { useI18n } from '@/core/region'
 import type { MainRoot } from '@/core/root'
 import type { SignInReply } from '@/core/store/sign-in'
 import { processHtmlTags } from '@/core/text'
 import { wait } from '@/core/wait'
+import { useWhen } from '@/core/use-when'
 import { signInMeta } from '@/shared/frame/sign-in-meta'
 import type { Login } from './login'
 
@@ -45,8 +45,7 @@ export function useSingleSignOn(root: MainRoot, { login, whileSending, reset }: 
     reset()
   }
 
-  const self = getCurrentInstance()!.proxy!
-  root.when(self, 'login-success-sso', register)
-  root.when(self, 'login-oidc-failure', reset)
+  useWhen('login-success-sso', register)
+  useWhen('login-oidc-failure', reset)
   void takeUpReturn()
 }

@@ -1,6 +1,7 @@
-import { computed, getCurrentInstance, ref } from 'vue'
+import { computed, ref } from 'vue'
 import { ChatThreadGroups } from '@/core/records/messages'
 import type { CaseThread } from '@/core/store/chat-lists'
+import { useWhen } from '@/core/use-when'
 import type { GuestRoot } from '../root'
 
 /** The case of a chat and what the guest may do with it. */
@@ -32,7 +33,7 @@ export function useGuestCase(root: GuestRoot, team_uid: string, group_uid: strin
     const { error } = await root.getMyChatGroups({ group_uid, filters: { createdByUser: true } })
     if (!error) isAnswered.value = true
   }
-  root.when(getCurrentInstance()!.proxy!, 'connected', load)
+  useWhen('connected', load)
   if (root.wsConnected) void load()
 
   return { caseThread, caseObj, isClosed, hasAccess, loadState }

@@ -1,8 +1,9 @@
-import { computed, getCurrentInstance, ref, watch } from 'vue'
+import { computed, ref, watch } from 'vue'
 import type { KnownOrg, PostObj } from '@/core/records/orgs'
 import { isColleague, PostObjs } from '@/core/records/orgs'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
+import { useWhen } from '@/core/use-when'
 import { useLatestRequest } from '@/shared/forms/latest-request'
 
 /** Pushes are missed while the connection is lost: so many of the posts are then compared with the server's. */
@@ -71,7 +72,7 @@ export function useOrgFeed(org: KnownOrg) {
       void load(null)
     },
   )
-  root.when(getCurrentInstance()!.proxy!, 'connected', connect)
+  useWhen('connected', connect)
 
   return {
     posts,

@@ -1,6 +1,7 @@
-import { computed, getCurrentInstance, ref, shallowReactive, shallowRef, watch } from 'vue'
+import { computed, ref, shallowReactive, shallowRef, watch } from 'vue'
 import type { PatientLog, PatientObj } from '@/core/records/patients'
 import { useRoot } from '@/core/root'
+import { useWhen } from '@/core/use-when'
 
 export type LogKind = 'notes' | 'logs'
 
@@ -34,7 +35,7 @@ export function usePatientLogs(patient: () => PatientObj, kind: LogKind, limit: 
     if (hasGap && hasPages) void more()
   }
   watch(() => [...patient().logs], take, { immediate: true })
-  root.when(getCurrentInstance()!.proxy!, 'updated-patient-note', (log) => {
+  useWhen('updated-patient-note', (log) => {
     if (earlier.has(log.log_id)) earlier.set(log.log_id, log)
   })
 

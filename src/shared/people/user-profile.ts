@@ -1,6 +1,7 @@
-import { computed, getCurrentInstance, ref, shallowRef, watch } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import type { ContactProfile } from '@/core/protocol/people'
 import { useRoot } from '@/core/root'
+import { useWhen } from '@/core/use-when'
 import { useLatestRequest } from '../forms/latest-request'
 
 /** Changes that come together are asked about once. */
@@ -9,7 +10,6 @@ const fetchDelay = 200
 /** Everything there is to know about a person: the known record at once, what only a profile has when it arrives. */
 export function useExtendedUserObj(userUid: () => string) {
   const root = useRoot()
-  const self = getCurrentInstance()!.proxy!
   const { run } = useLatestRequest()
 
   /** There is nothing but the known record. */
@@ -31,7 +31,7 @@ export function useExtendedUserObj(userUid: () => string) {
   }
 
   watch(userObjRaw, getExtendedUserObj, { immediate: true, deep: true })
-  root.when(self, 'connected', getExtendedUserObj)
+  useWhen('connected', getExtendedUserObj)
 
   return { userObjRaw, extendedUserObj, getExtendedUserObj, isFailed }
 }

@@ -1,4 +1,4 @@
-import { computed, getCurrentInstance, toRaw, watch } from 'vue'
+import { computed, toRaw, watch } from 'vue'
 import { wordSearch } from '@/core/list'
 import type { CaseCursor, CaseFilters, CaseSort } from '@/core/protocol/cases'
 import type { CaseRecord } from '@/core/records/cases'
@@ -11,6 +11,7 @@ import { useEndlessList } from '@/lists/endless-list'
 import type { ListFilter } from '@/lists/list-filters'
 import { perRecord } from '@/lists/per-record'
 import { caseNumber } from '@/core/records/case-label'
+import { useWhen } from '@/core/use-when'
 
 /** What the server is asked for. */
 export function filtersOf({ textFind, selectFilter }: ListFilter): CaseFilters {
@@ -120,7 +121,7 @@ export function useTeamCases(teamObj: () => KnownTeam, { sort, paging }: TeamCas
     refetch: (keys) => root.getKnownCase(keys),
   })
 
-  root.when(getCurrentInstance()!.proxy!, 'on-case-update', ({ team_uid, case_key }) => {
+  useWhen('on-case-update', ({ team_uid, case_key }) => {
     if (team_uid === teamObj().team_uid) list.changed(case_key)
   })
 
