@@ -59,7 +59,7 @@ export interface NotificationSettings extends NotificationLevel {
   sound?: string
   messages?: NotificationLevel
   patients?: NotificationLevel
-  cases?: NotificationLevel
+  cases?: NotificationLevel & { notify?: 'YES' | 'NO' }
 }
 
 export interface UserSettings {
