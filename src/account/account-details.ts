@@ -3,7 +3,7 @@ import type { PhoneValue } from '@/core/records/identifiers'
 import type { OwnUser } from '@/core/records/own-user'
 import { useRoot } from '@/core/root'
 import type { ChosenWork } from '@/shared/forms/fields/professions'
-import { fieldState, isFilled } from '@/shared/forms/form'
+import { anyInvalid, fieldState, isFilled } from '@/shared/forms/form'
 import { phone } from '@/shared/forms/fields/phone-rule'
 
 /** Who somebody is by profession, as they write it themselves. */
@@ -66,12 +66,9 @@ const fieldStates = (form: AccountDetails, hasSpecialty: boolean, isChecked = fa
   }
 }
 
-const hasWrong = (fields: ReturnType<typeof fieldStates>) =>
-  Object.values(fields).some((field) => field.$invalid)
-
 /** Whether nothing is missing that the set-up of an account asks for. */
 export const areDetailsComplete = (details: AccountDetails): boolean =>
-  !hasWrong(fieldStates(details, isDoctor(details)))
+  !anyInvalid(fieldStates(details, isDoctor(details)))
 
 /**
  * The rules of `AccountDetailFields`. Which professions need a specialty differs from form to form.
@@ -83,7 +80,7 @@ export function useDetailRules(form: AccountDetails, needsSpecialty: () => boole
   const needsLicence = computed(() => !!form.profession?.license_required)
   const hasSpecialty = computed(() => !!form.profession?.label && needsSpecialty())
   const fields = computed(() => fieldStates(form, hasSpecialty.value, isChecked.value))
-  const $invalid = computed(() => hasWrong(fields.value))
+  const $invalid = computed(() => anyInvalid(fields.value))
 
   /** Whether the form may be sent; otherwise the user is told. */
   function check(): boolean {

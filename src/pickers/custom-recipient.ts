@@ -1,9 +1,8 @@
-import { useRegle } from '@regle/core'
-import { email, required, requiredIf } from '@regle/rules'
 import { v4 as uuid } from 'uuid'
 import { computed, reactive } from 'vue'
 import type { PhoneValue } from '@/core/records/identifiers'
 import type { KnownUser } from '@/core/records/people'
+import { anyInvalid, fieldState, isEmail, isFilled } from '@/shared/forms/form'
 import { phone } from '@/shared/forms/fields/phone-rule'
 
 /** Somebody outside the network, as a user enters them. */
@@ -18,19 +17,17 @@ export function useCustomRecipient() {
   })
   const number = computed(() => form.mobile_phone_obj.number.trim())
 
-  const { r$ } = useRegle(form, {
-    first_name: { required },
-    email: { email, required: requiredIf(() => !number.value) },
-  })
-  const mobileState = computed(() => {
-    const isPhone = phone(number.value)
-    const hasCountry = !number.value || !!form.mobile_phone_obj.code
-    return {
-      $value: number.value || null,
-      $invalid: !isPhone || !hasCountry,
-      $rules: { phone: { $valid: isPhone }, required: { $valid: hasCountry } },
-    }
-  })
+  const rules = computed(() => ({
+    first_name: fieldState(form.first_name, { required: isFilled(form.first_name) }),
+    email: fieldState(form.email, {
+      required: !!number.value || isFilled(form.email),
+      email: isEmail(form.email),
+    }),
+    mobile: fieldState(number.value || null, {
+      phone: phone(number.value),
+      required: !number.value || !!form.mobile_phone_obj.code,
+    }),
+  }))
 
   const record = computed((): Partial<KnownUser> & { user_uid: string } => {
     const names = {
@@ -38,24 +35,24 @@ export function useCustomRecipient() {
       first_name: form.first_name?.trim() ?? '',
       last_name: form.last_name?.trim() ?? '',
     }
-    const { email, mobile_phone_obj } = form
+    const email = form.email?.trim() ?? null
+    const mobile_phone_obj = { ...form.mobile_phone_obj }
     return {
       user_uid,
       // The store joins the names once there is a first one.
       fullName: '',
       ...names,
-      transient: { type: 'CUSTOM_RECIPIENT', ...names, email, mobile_phone_obj: { ...mobile_phone_obj } },
+      transient: { type: 'CUSTOM_RECIPIENT', ...names, email, mobile_phone_obj },
     }
   })
 
   return {
     user_uid,
     form,
-    rules: r$,
-    mobileState,
+    rules,
     record,
-    isReachable: computed(() => !r$.email.$invalid && !mobileState.value.$invalid),
-    isValid: computed(() => !r$.$invalid && !mobileState.value.$invalid),
+    isReachable: computed(() => !rules.value.email.$invalid && !rules.value.mobile.$invalid),
+    isValid: computed(() => !anyInvalid(rules.value)),
   }
 }
 

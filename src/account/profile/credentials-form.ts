@@ -2,7 +2,7 @@ import { computed, reactive } from 'vue'
 import type { Envelope } from '@/core/protocol/envelope'
 import { useRoot } from '@/core/root'
 import type { FieldState } from '@/shared/forms/form'
-import { passesRules } from '@/shared/forms/form'
+import { anyInvalid, passesRules } from '@/shared/forms/form'
 import { useSubmit } from '@/shared/forms/submit'
 import { useOwnForm } from './own-form'
 
@@ -36,7 +36,7 @@ export function useCredentialsForm<Field extends string>(
   }
 
   async function save(): Promise<boolean> {
-    const $invalid = Object.values<FieldState>(fields.value).some((field) => field.$invalid)
+    const $invalid = anyInvalid(fields.value)
     if (!passesRules(root, { $invalid }, form, names)) return false
     const reply = await submit(() => send({ ...form } as Record<Field, string>))
     if (!reply) return false

@@ -3,7 +3,15 @@ import { httpApi } from '@/core/http'
 import type { Envelope } from '@/core/protocol/envelope'
 import { useI18n, useI18nActions } from '@/core/region'
 import type { MainRoot } from '@/core/root'
-import { fieldState, isEmail, isFilled, passesRules, setValueIf, trimValues } from '@/shared/forms/form'
+import {
+  anyInvalid,
+  fieldState,
+  isEmail,
+  isFilled,
+  passesRules,
+  setValueIf,
+  trimValues,
+} from '@/shared/forms/form'
 import { customBeforeRouteLeave } from '@/shared/forms/route-leave'
 import { useSubmit } from '@/shared/forms/submit'
 import { useFormWhileHere } from '../form-while-here'
@@ -147,7 +155,7 @@ export function useRegister(root: MainRoot) {
 
   async function register() {
     if (!page.canUseForm || page.isRegistered) return
-    const $invalid = Object.values(fields.value).some((field) => field.$invalid)
+    const $invalid = anyInvalid(fields.value)
     setValueIf(form, false, null, ['agree'])
     if (!passesRules(root, { $invalid }, form, ['first_name', 'last_name', 'email', 'password'])) return
     trimValues(form, ['first_name', 'last_name', 'email'])

@@ -5,6 +5,7 @@ import type { Envelope } from '@/core/protocol'
 import type { GuestSignIn } from '@/core/protocol/guests'
 import type { PhoneValue } from '@/core/records/identifiers'
 import { lostReply } from '@/core/socket/messages'
+import { anyInvalid } from '@/shared/forms/form'
 import { signInMeta } from '@/shared/frame/sign-in-meta'
 import type { TimedPermission } from '@/threads/TimedDisplay.vue'
 import type { GuestRoot } from '../root'
@@ -48,9 +49,7 @@ export function useGuestSignIn(root: GuestRoot, loadWindow: () => Promise<unknow
   const link = computed(() => linkOf(root))
   const hasTried = ref(false)
   const states = computed(() => loginFormStates(loginObj, link.value.isLocked, hasTried.value))
-  const isInvalid = computed(
-    () => !loginObj.auth_type || Object.values(states.value).some(({ $invalid }) => $invalid),
-  )
+  const isInvalid = computed(() => !loginObj.auth_type || anyInvalid(states.value))
 
   /** Whose code is awaited, while its window is open. */
   const awaited = ref<string>()

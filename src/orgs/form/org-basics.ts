@@ -1,6 +1,6 @@
 import { computed, reactive, ref } from 'vue'
 import type { OrgForm } from '@/core/protocol/orgs'
-import { fieldState, isFilled } from '@/shared/forms/form'
+import { anyInvalid, fieldState, isFilled } from '@/shared/forms/form'
 
 /** What every form about an organisation begins with. */
 export interface OrgBasicsForm extends OrgForm {
@@ -26,7 +26,7 @@ export function useOrgBasicsRules(form: OrgBasicsForm) {
       locations: fieldState(shown(locations?.length ? locations : null), { required: !!locations?.length }),
     }
   })
-  const $invalid = computed(() => Object.values(fields.value).some((field) => field.$invalid))
+  const $invalid = computed(() => anyInvalid(fields.value))
   return reactive({ fields, $invalid, showMissing: () => (isChecked.value = true) })
 }
 

@@ -3,6 +3,7 @@ import { afterEach, expect, test } from 'vitest'
 import type { PracticePatient } from '@/app/top-bar-host'
 import { persist } from '@/core/persist'
 import type { Root } from '@/core/root'
+import { anyInvalid } from '@/shared/forms/form'
 import { mount } from '@/shared/test-mount'
 import { useNewPatient } from './new-patient'
 import { blankIdentifier, blankPatient, usePatientRules } from './patient-form'
@@ -18,11 +19,11 @@ const root = reactive({
 
 function open() {
   persist.user = 'amelia'
-  let parts!: ReturnType<typeof useNewPatient> & { r$: ReturnType<typeof usePatientRules> }
+  let parts!: ReturnType<typeof useNewPatient> & { rules: ReturnType<typeof usePatientRules> }
   const Form = {
     setup() {
       const patient = useNewPatient(root)
-      parts = { ...patient, r$: usePatientRules(patient.form.patientObj) }
+      parts = { ...patient, rules: usePatientRules(patient.form.patientObj) }
       return () => h('form')
     },
   }
@@ -55,12 +56,12 @@ test.each<[string, Partial<PracticePatient>, boolean]>([
 })
 
 test('after a reset the rules look at what is written now', async () => {
-  const { form, reset, r$ } = open()
-  expect(r$.$invalid).toBe(true)
+  const { form, reset, rules } = open()
+  expect(anyInvalid(rules.value)).toBe(true)
   reset()
   form.patientObj.last_name = 'Carrow'
   await nextTick()
-  expect(r$.$invalid).toBe(false)
+  expect(anyInvalid(rules.value)).toBe(false)
 })
 
 test('who comes back while a patient is being made learns what has become of it', async () => {

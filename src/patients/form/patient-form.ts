@@ -1,9 +1,8 @@
-import { useRegle } from '@regle/core'
-import { requiredIf, withMessage } from '@regle/rules'
+import { computed } from 'vue'
 import type { Identifier } from '@/core/records/identifiers'
 import type { PatientObj } from '@/core/records/patients'
 import type { Root } from '@/core/root'
-import { passesRules, trimValues } from '@/shared/forms/form'
+import { anyInvalid, fieldState, isFilled, passesRules, trimValues } from '@/shared/forms/form'
 import { phone } from '@/shared/forms/fields/phone-rule'
 import { withoutTags } from '@/threads/text/message-text'
 
@@ -52,29 +51,30 @@ const isBlank = (text: unknown) => !String(text ?? '').trim()
 export const lacksLabel = ({ label, value }: Identifier): boolean => isBlank(label) && !isBlank(value)
 
 export function usePatientRules(form: PatientForm) {
-  const phoneRule = withMessage(phone, '')
-  const { r$ } = useRegle(form as Record<NameField | PhoneField, string | null>, {
-    first_name: { required: requiredIf(() => isBlank(form.last_name)) },
-    last_name: { required: requiredIf(() => isBlank(form.first_name)) },
-    contact_phone: { phone: phoneRule },
-    mobile_phone: { phone: phoneRule },
-    work_phone: { phone: phoneRule },
+  const phoneState = (field: PhoneField) => fieldState(form[field], { phone: phone(form[field]) })
+  return computed(() => {
+    const isNamed = isFilled(form.first_name) || isFilled(form.last_name)
+    return {
+      first_name: fieldState(form.first_name, { required: isNamed }),
+      last_name: fieldState(form.last_name, { required: isNamed }),
+      contact_phone: phoneState('contact_phone'),
+      mobile_phone: phoneState('mobile_phone'),
+      work_phone: phoneState('work_phone'),
+    }
   })
-  return r$
 }
 
-type NameField = 'first_name' | 'last_name'
 export type PhoneField = 'contact_phone' | 'mobile_phone' | 'work_phone'
-export type PatientRules = ReturnType<typeof usePatientRules>
+export type PatientRules = ReturnType<typeof usePatientRules>['value']
 
 /** Whether the form may be sent; then its names are tidy. */
 export function isComplete(
   root: Root,
-  r$: PatientRules,
+  rules: PatientRules,
   form: PatientForm,
   fields: { hasWrongDate(): boolean } | null,
 ): boolean {
-  const isWrong = r$.$invalid || form.identifiers.some(lacksLabel) || !!fields?.hasWrongDate()
+  const isWrong = anyInvalid(rules) || form.identifiers.some(lacksLabel) || !!fields?.hasWrongDate()
   trimValues(form, ['first_name', 'last_name'])
   return passesRules(root, { $invalid: isWrong }, form, ['first_name', 'last_name'])
 }

@@ -1,6 +1,6 @@
 import type { Toaster } from '../frame/notifications/toaster'
 
-/** What the form messages read of a field; the rules come from `useRegle`. */
+/** What the form messages read of a field. */
 export interface FieldState {
   $invalid: boolean
   /** Null until something has been entered. */
@@ -8,12 +8,16 @@ export interface FieldState {
   $rules: Record<string, { $valid: boolean }>
 }
 
-/** The state of one field under rules that are judged already; light enough for the first pages. */
+/** The state of one field under rules that are judged already. */
 export const fieldState = ($value: unknown, rules: Record<string, boolean>): FieldState => ({
   $value,
   $invalid: Object.values(rules).includes(false),
   $rules: Object.fromEntries(Object.entries(rules).map(([name, $valid]) => [name, { $valid }])),
 })
+
+/** Whether any field of a form breaks a rule. */
+export const anyInvalid = (fields: Record<string, FieldState>): boolean =>
+  Object.values(fields).some((field) => field.$invalid)
 
 /** A form rule: something other than blanks. */
 export const isFilled = (value: unknown): boolean =>
