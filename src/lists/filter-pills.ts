@@ -3,6 +3,8 @@ import { TeamLabels } from '@/core/records/teams'
 import type { MainRoot } from '@/core/root'
 import { rootMixin } from '@/core/root-mixin'
 import { processHtmlTags } from '@/core/text'
+import type { CaseChoices } from './case-choices'
+import { inboxChoices, sentChoices, teamChoices } from './case-choices'
 
 /** One choice of what a list shows. */
 export interface FilterPill extends DropDownItem {
@@ -60,6 +62,17 @@ const listedTeam = ({ $route, userObj }: MainRoot): string | undefined => {
   return uid ? String(uid) : undefined
 }
 
+/** A choice of cases, with what is unread there. */
+const casePill = <C extends CaseChoices>(choices: C, slug: keyof C & string, count = 0): FilterPill => {
+  const { text, icon } = choices[slug]!
+  return { text: withBadgeIfAny(text, count), class: highlight(count).trim(), slug, icon }
+}
+
+const casePills = <C extends CaseChoices>(
+  choices: C,
+  unread: { [Word in keyof C]?: number } = {},
+): FilterPill[] => Object.keys(choices).map((slug) => casePill(choices, slug, unread[slug]))
+
 const teamPills = (root: MainRoot): FilterPill[] => {
   // The server keeps deleted ones, for the cases that have them.
   const categories = (root.activeTeamObj?.case_categories ?? []).filter(({ deleted }) => !deleted)
@@ -81,7 +94,7 @@ export const filterPills = rootMixin<FilterPillsStore, MainRoot>()({
   ofPage: () => ({
     messageArchiveFilter: { text: 'Archived', icon: 'icon-archive', slug: 'ARCHIVED' },
     patientArchivedFilter: { text: 'Archived', icon: 'icon-archive', slug: 'ARCHIVED' },
-    casesClosedFilter: { text: 'Closed', icon: 'icon-cancel', slug: 'CLOSED' },
+    casesClosedFilter: casePill(teamChoices, 'CLOSED'),
   }),
 
   computed: {
@@ -173,9 +186,7 @@ export const filterPills = rootMixin<FilterPillsStore, MainRoot>()({
       const { cases } = this.unreads
       return [
         all(cases.all.length),
-        { text: withBadgeIfAny('Active', cases.claimed.length), slug: 'CLAIMED', icon: 'icon-star' },
-        { text: withBadgeIfAny('Pending', cases.unclaimed.length), slug: 'UNCLAIMED', icon: 'icon-clock' },
-        this.casesClosedFilter,
+        ...casePills(sentChoices, { CLAIMED: cases.claimed.length, UNCLAIMED: cases.unclaimed.length }),
       ]
     },
 
@@ -185,19 +196,7 @@ export const filterPills = rootMixin<FilterPillsStore, MainRoot>()({
       const total = all(mine + sentToMe)
       return [
         { ...total, class: total.class + highlight(mine + sentToMe) },
-        {
-          text: withBadgeIfAny('My Cases', mine),
-          class: highlight(mine).trim(),
-          slug: 'MY_CLAIMED',
-          icon: 'icon-star',
-        },
-        {
-          text: withBadgeIfAny('Sent to Me', sentToMe),
-          class: highlight(sentToMe).trim(),
-          slug: 'SENT_TO_ME',
-          icon: 'icon-tick-circle',
-        },
-        this.casesClosedFilter,
+        ...casePills(inboxChoices, { MY_CLAIMED: mine, SENT_TO_ME: sentToMe }),
         ...teamPills(this),
       ]
     },
@@ -208,9 +207,7 @@ export const filterPills = rootMixin<FilterPillsStore, MainRoot>()({
       const count = this.getTeamCasesUnread(team).length
       return {
         unread: {
-          text: withBadgeIfAny('Unread', count),
-          slug: 'UNREAD',
-          icon: 'icon-star',
+          ...casePill(teamChoices, 'UNREAD', count),
           unreadCountItem: badgeIfAny(count),
           EXCLUDE: !count,
         },
@@ -222,11 +219,7 @@ export const filterPills = rootMixin<FilterPillsStore, MainRoot>()({
       if (!unread) return []
       return offered([
         { text: `All ${unread.unreadCountItem}`.trim(), default: true },
-        { text: 'My Cases', slug: 'MY_CLAIMED', icon: 'icon-star' },
-        unread,
-        { text: 'Claimed', slug: 'CLAIMED', icon: 'icon-tick-circle' },
-        { text: 'Unclaimed', slug: 'UNCLAIMED', icon: 'icon-alert-circle' },
-        this.casesClosedFilter,
+        ...casePills(teamChoices).map((pill) => (pill.slug === unread.slug ? unread : pill)),
         ...teamPills(this),
       ])
     },

@@ -1,32 +1,18 @@
 import { wordSearch } from '@/core/list'
-import type { ChatGroupFilters } from '@/core/protocol/messages'
 import type { MainRoot, Root } from '@/core/root'
 import type { CaseThread } from '@/core/store/chat-lists'
 import { searchable } from '@/core/text'
 import { useRoot } from '@/core/root'
+import { choosing, filtersOf, sentChoices } from '@/lists/case-choices'
 import { useEndlessList } from '@/lists/endless-list'
-import type { ListFilter } from '@/lists/list-filters'
 import { perRecord } from '@/lists/per-record'
 import { caseNumber } from '@/core/records/case-label'
 import { caseOfThread } from '../context'
 import { lookAtClosed } from './new-user'
 
-/** What the server is asked for. */
-const filtersOf = ({ textFind, selectFilter }: ListFilter): ChatGroupFilters => ({
-  state: [selectFilter?.slug === 'CLOSED' ? 'CLOSED' : 'OPEN'],
-  createdByUser: true,
-  ...(selectFilter?.slug === 'CLAIMED' && { claimed: true }),
-  ...(selectFilter?.slug === 'UNCLAIMED' && { claimed: false }),
-  ...(textFind && { searchString: textFind }),
-})
-
-const entryOf = perRecord((thread: CaseThread) => {
+const listedCase = perRecord((thread: CaseThread) => {
   const one = caseOfThread(thread)
-  return {
-    isListed: !!one?.subject && !thread.isArchived,
-    isClosed: one?.state === 'CLOSED',
-    isClaimed: !!one?.claimed_by,
-  }
+  return one?.subject && !thread.isArchived ? one : undefined
 })
 
 const textOf = perRecord((thread: CaseThread, root: Root) => {
@@ -43,14 +29,12 @@ const textOf = perRecord((thread: CaseThread, root: Root) => {
 
 /** The conversations about the user's own cases that the filter leaves, newest message first. */
 function filterSent(root: MainRoot): CaseThread[] {
-  const { textFind, selectFilter } = root.casesFilterObj
-  const slug = selectFilter?.slug
-  const isFound = wordSearch(textFind)
+  const filter = root.casesFilterObj
+  const isChosen = choosing(root, sentChoices, filter)
+  const isFound = wordSearch(filter.textFind)
   return root.caseThreads.filter((thread) => {
-    const { isListed, isClosed, isClaimed } = entryOf(thread)
-    if (!isListed || isClosed !== (slug === 'CLOSED')) return false
-    if (slug === 'CLAIMED' ? !isClaimed : slug === 'UNCLAIMED' && isClaimed) return false
-    return !textFind || isFound(textOf(thread, root))
+    const one = listedCase(thread)
+    return !!one && isChosen(one) && (!filter.textFind || isFound(textOf(thread, root)))
   })
 }
 
@@ -61,10 +45,8 @@ export function useSentCases() {
     keyOf: (thread) => thread.group_uid,
     filter: () => root.casesFilterObj,
     async load({ olderThan }, options) {
-      const page = await root.getMyCaseGroups(
-        { filters: { ...filtersOf(root.casesFilterObj), olderThan } },
-        options,
-      )
+      const filters = { ...filtersOf(sentChoices, root.casesFilterObj), createdByUser: true, olderThan }
+      const page = await root.getMyCaseGroups({ filters }, options)
       if (!root.onboardingStatusCases.isDone) void lookAtClosed(root)
       return page
     },
