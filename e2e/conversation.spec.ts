@@ -451,4 +451,16 @@ test.describe('by finger', () => {
     await expect(replyBar(page)).toContainText('Replying to')
     await expect(message).not.toHaveClass(/faux-hover/)
   })
+
+  test('what closes a menu presses nothing below it', async ({ openAs }) => {
+    const page = await openAs('amelia', '/messages')
+    await page.getByTestId('messages-list').getByText('Ward 7B Respiratory').tap()
+    const header = page.getByTestId('back-header')
+    await header.getByTestId('action:options-button').tap()
+    await header.getByTestId('action:back').tap()
+    await expect(header.getByTestId('action:options-button')).toHaveAttribute('aria-expanded', 'false')
+    await expect(page).toHaveURL(thread('ward-7b'))
+    await header.getByTestId('action:back').tap()
+    await expect(page).toHaveURL('/messages')
+  })
 })
