@@ -90,19 +90,14 @@ test('unread messages are marked in the menu at once', async ({ openAs, sandbox 
 
 /** What axe finds on a page once it stands still. */
 async function expectNoBarrier(page: Page, what: string) {
+  await (await rootOf(page)).evaluate((root) => root.$router.isReady())
   await expect(page.getByRole('status', { name: 'Loading' })).toHaveCount(0)
-  await page.waitForTimeout(500)
-  const find = async () => {
-    const { violations } = await new AxeBuilder({ page }).analyze()
-    const serious = violations.filter(({ impact }) => impact === 'serious' || impact === 'critical')
-    return serious.map(({ id, nodes }) => ({ id, nodes: nodes.map(({ html }) => html) }))
-  }
-  let found = await find()
-  // What was fading in has arrived by then.
-  if (found.length) {
-    await page.waitForTimeout(1000)
-    found = await find()
-  }
+  await page.waitForFunction(() =>
+    document.getAnimations().every(({ effect }) => effect!.getComputedTiming().endTime === Infinity),
+  )
+  const { violations } = await new AxeBuilder({ page }).analyze()
+  const serious = violations.filter(({ impact }) => impact === 'serious' || impact === 'critical')
+  const found = serious.map(({ id, nodes }) => ({ id, nodes: nodes.map(({ html }) => html) }))
   expect.soft(found, what).toEqual([])
 }
 
@@ -136,7 +131,10 @@ for (const { size, viewport, dark } of sizes)
           const address = addressOf(sandbox.world, path)
           if (who && who !== current) page = await openAs(who, address)
           else if (!who || address.startsWith('http')) await page.goto(address)
-          else await (await rootOf(page)).evaluate((root, to) => root.$router.push(to), address)
+          else
+            await (
+              await rootOf(page)
+            ).evaluate(async (root, to) => void (await root.$router.push(to)), address)
           current = who
           await choose(page, dark)
           await expectNoBarrier(page, `${path}, seen by ${who ?? 'nobody'}`)

@@ -272,19 +272,16 @@ test('an outage in mid-sentence loses nothing, and a lost answer makes no second
   sandbox.faults.outage({ ms: 3000 })
   await composer(page).pressSequentially('4 now')
   await composer(page).press('Enter')
-  const message = messages(page).getByText('Sats are 84 now')
-  await expect(message).toBeVisible()
-  await page.waitForTimeout(4000)
+  await expect(messages(page).getByText('Sats are 84 now')).toBeVisible()
   const resend = page.getByTestId('action:resend')
-  if (await resend.isVisible()) await resend.click()
-  await expect
-    .poll(
-      () =>
-        sandbox.world.messages.get(known.group_uid)!.filter(({ body }) => body.message === 'Sats are 84 now')
-          .length,
-      { timeout: 30_000 },
-    )
-    .toBe(1)
+  const arrived = () =>
+    sandbox.world.messages.get(known.group_uid)!.filter(({ body }) => body.message === 'Sats are 84 now')
+  await expect(async () => {
+    if (await resend.isVisible()) await resend.click({ timeout: 1000 })
+    expect(arrived()).toHaveLength(1)
+  }).toPass({ timeout: 30_000 })
+  await expect(resend).toHaveCount(0)
+  expect(arrived()).toHaveLength(1)
 })
 
 test('where a page inside that of a clinic can store nothing, it leads to a window of its own', async ({

@@ -178,13 +178,11 @@ test('a mention opens the card to somebody, once its author agrees', async ({ op
   const question = page.getByRole('alertdialog')
   await expect(question).toContainText('Joseph Mbeki will have access to this card')
   await question.getByText('No').click()
+  await expect(question).toHaveCount(0)
   await expect(field).toContainText('Please look')
   expect(sandbox.world.patients.get(uidOf('patient:edith-marlowe'))!.subs).toHaveLength(1)
 
-  await expect(async () => {
-    await field.press('Enter')
-    await expect(question).toBeVisible({ timeout: 2000 })
-  }).toPass()
+  await field.press('Enter')
   await question.getByText('Yes').click()
   await expect(page.getByTestId('action:save-clinical')).toBeDisabled()
   await expect(page.getByTestId('input:clinical_info')).toHaveValue('Half a sentence')
