@@ -284,6 +284,22 @@ test('an outage in mid-sentence loses nothing, and a lost answer makes no second
   expect(arrived()).toHaveLength(1)
 })
 
+test('no code is sent before there is a window to enter it', async ({ page }) => {
+  const codes: string[] = []
+  page.on('request', (request) => request.url().endsWith('/api/register-guest') && codes.push(request.url()))
+  const files = '**/PasscodeWindow-*'
+  await page.route(files, (route) => route.abort())
+  await page.goto(chat(respiratory, 'new'))
+  await askCode(page, 'joan@burnside.example')
+  await expect(page.getByText('A part of Zozi could not be loaded')).toBeVisible()
+  expect(codes).toEqual([])
+
+  await page.unroute(files)
+  await next(page).click()
+  await expect(codeField(page)).toBeVisible()
+  expect(codes).toHaveLength(1)
+})
+
 test('where a page inside that of a clinic can store nothing, it leads to a window of its own', async ({
   page,
 }) => {

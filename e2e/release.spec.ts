@@ -2,7 +2,7 @@ import { cp, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from '@playwright/test'
-import { expect, rootOf, test as base } from './fixtures'
+import { expect, rootOf, test as base, thread } from './fixtures'
 
 /** A copy of the site, which may change. */
 const test = base.extend<object, { siteFolder: string }>({
@@ -65,4 +65,38 @@ test('whoever reloads has the new release, and is not offered it again', async (
   await expect.poll(waits).toBe(false)
   await expect(page.getByText('Updates Ready')).toHaveCount(0)
   await expect(other.getByText('Updates Ready')).toBeVisible()
+})
+
+test('with the files of its release gone, a page still rings and signs out, and says what it lacks', async ({
+  openAs,
+}) => {
+  const page = await openAs('amelia', '/messages')
+  const newMessage = () => page.getByTestId('main-menu').getByTestId('action:new-message').click()
+  const files = /\.(js|css)$/
+  const loseFiles = () => page.route(files, (route) => route.fulfill({ status: 404 }))
+  for (const part of ['AccountMenu', 'CallWindow', 'LoginPage', 'LogoutPage', 'call-actions'])
+    await page.waitForFunction(
+      (name) => performance.getEntriesByType('resource').some((file) => file.name.includes(`/${name}-`)),
+      part,
+    )
+
+  await loseFiles()
+  await newMessage()
+  const notice = page.getByRole('alert').filter({ hasText: 'A part of Zozi could not be loaded' })
+  await expect(notice.getByRole('button', { name: 'Reload' })).toBeVisible()
+  await page.unroute(files)
+  await newMessage()
+  await expect(page.getByRole('dialog')).toBeVisible()
+  await page.keyboard.press('Escape')
+
+  await loseFiles()
+  const tom = await openAs('tom', thread('tom'))
+  await tom.getByTestId('action:call').click()
+  await page.getByLabel('Answer call').click()
+  await page.getByTestId('call-mini-view').getByTestId('action:leave-call').click()
+
+  await page.getByTestId('action:toggle-menu(avatar)').click()
+  await page.getByTestId('action:logout').click()
+  await page.getByTestId('action:yes').click()
+  await expect(page.getByRole('heading', { name: 'Enter email to continue' })).toBeVisible()
 })

@@ -1,4 +1,5 @@
 import type { RouteMeta, RouteRecordRaw } from 'vue-router'
+import { soon } from '@/core/lazy'
 
 const open: RouteMeta = { noLoginRequired: true, disableGlobalSearch: true }
 const neverKept: RouteMeta = { ...open, neverKeepAlive: true }
@@ -7,11 +8,11 @@ const openOnPhones: RouteMeta = { ...open, phoneWebAllowed: true }
 const registerPage = () => import('./register/RegisterPage.vue')
 const confirmEmail = () => import('./mail-links/ConfirmEmail.vue')
 
-/** The pages that need no session. */
+/** The pages that need no session. Everybody can sign out at any time, and is then asked to sign in. */
 export const authRoutes: RouteRecordRaw[] = [
-  { path: '/', name: 'Login', component: () => import('./login/LoginPage.vue'), meta: neverKept },
+  { path: '/', name: 'Login', component: soon(() => import('./login/LoginPage.vue')), meta: neverKept },
   { path: '/app-store', name: 'App-Store', component: () => import('./AppStorePage.vue'), meta: neverKept },
-  { path: '/logout', name: 'Logout', component: () => import('./LogoutPage.vue'), meta: neverKept },
+  { path: '/logout', name: 'Logout', component: soon(() => import('./LogoutPage.vue')), meta: neverKept },
   { path: '/register', name: 'Register', component: registerPage, meta: neverKept },
   {
     path: '/register/:code',

@@ -81,9 +81,17 @@ export function lazy<Shown extends Component>(
   })
 }
 
-/** For what must work also when the line, or the files of this release, are gone: loads it once the page has nothing more urgent to do. */
+let begin!: () => void
+const firstScreen = new Promise<void>((resolve) => (begin = resolve))
+/** The first screen is there: what is wanted soon may follow. */
+export const firstScreenIsThere = (): void => begin()
+
+/** For what must work also when the line, or the files of this release, are gone: loads it when the page is at rest. */
 export function soon<Part>(load: Load<Part>): Load<Part> {
-  setTimeout(() => loadPatiently(load).catch(() => {}), soonAfter)
+  void firstScreen
+    .then(() => wait(soonAfter))
+    .then(() => loadPatiently(load))
+    .catch(() => {})
   return load
 }
 

@@ -4,7 +4,7 @@ import type { Config, ThreadType } from '@/core/config'
 import { pushKey } from '@/core/deployment'
 import { localStorageSupport, safeCleanLocalStorage, setupErrorReporting } from '@/core/error-reporting'
 import { askServer } from '@/core/http'
-import { onMissingPart } from '@/core/lazy'
+import { firstScreenIsThere, onMissingPart } from '@/core/lazy'
 import { persist } from '@/core/persist'
 import { persistPatch } from '@/core/persist-migrations'
 import type { ConfigStore, Root } from '@/core/root'
@@ -81,7 +81,10 @@ function tellMissingParts({ $toaster, $prompt }: Root) {
 export function startRoot(root: Root, app: App, ready: Promise<unknown>): void {
   setupErrorReporting(root, app)
   tellMissingParts(root)
-  ready.then(() => root.trigger('router-ready', root.$route), bootFailed)
+  ready.then(() => {
+    root.trigger('router-ready', root.$route)
+    firstScreenIsThere()
+  }, bootFailed)
 
   if (localStorageSupport.exceeded) {
     consoleReport('localStorage space exceeded', 'error', localStorageSupport.exceeded)
