@@ -19,3 +19,14 @@ export function perRoot<T>(
     return fresh
   }
 }
+
+const stays = perRoot(() => ({ current: {} }))
+
+/** Stands for the stay of one person at the page: whoever signs in next has another one. */
+export const userAt = (root: Root): object => stays(root).current
+
+/** To be called when nothing of the last user is left in the stores. */
+export const nextUser = (root: Root): void => void (stays(root).current = {})
+
+/** As `perRoot`, but it begins anew for whoever signs in next. */
+export const perUser = <T>(make: (root: Root) => T): ((root: Root) => T) => perRoot(make, userAt)

@@ -1,25 +1,57 @@
-import { expect, test } from 'vitest'
-import { Pushed } from './pushed'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { KnownUser } from './records/people'
+import { forgetUser } from './root-mixin'
+import { current } from './pushed'
+import { testRoot } from './store/test-root'
+import { _users } from './store/users'
 
-test('a late and long answer does not undo what was pushed since it was asked for', async () => {
-  const pushed = new Pushed()
-  const store = new Map<string, string>()
-  const push = (id: string) => {
-    store.set(id, 'pushed')
-    pushed.note(id)
-  }
-  push('600')
-  const since = pushed.count
-  push('10')
-  const answer = Array.from({ length: 700 }, (_, id) => ({ id: String(id), state: 'answered' }))
-  const storing = pushed.store(
-    answer,
-    since,
-    ({ id }) => id,
-    (piece) => piece.forEach(({ id, state }) => store.set(id, state)),
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+const person = (uid: number, first_name?: string): Partial<KnownUser> => ({ user_uid: `${uid}`, first_name })
+
+/** Asks for 700 people, whom the server tells as "answered". */
+async function ask(meanwhile: (page: ReturnType<typeof testRoot>) => void) {
+  const page = testRoot({ slices: [_users], members: { myTeams: [] } })
+  page.push('update-contact', person(600, 'pushed'))
+  let answer = (_reply: { data: Partial<KnownUser>[] }) => {}
+  const asking = current(
+    page.root,
+    'user',
+    () => new Promise<{ data: Partial<KnownUser>[] }>((go) => (answer = go)),
   )
-  push('650')
+  meanwhile(page)
+  answer({ data: Array.from({ length: 700 }, (_, uid) => person(uid, 'answered')) })
+  const stored: Partial<KnownUser>[] = []
+  const late = await asking
+  const storing = late.store((people) => stored.push(...people))
+  return { ...page, ...late, stored, storing }
+}
+
+it('leaves out what has been pushed since, also while a long answer is stored, and tells what is to be asked again', async () => {
+  const { push, stored, storing, isOvertaken, partly } = await ask(({ push }) => {
+    push('update-contact', person(10, 'pushed'))
+    push('update-contact', person(11))
+    push('update-contact', person(12, 'pushed'))
+    push('update-contact', person(12))
+  })
+  push('update-contact', person(650))
+  await vi.runAllTimersAsync()
   await storing
-  expect(['10', '600', '650'].map((id) => store.get(id))).toEqual(['pushed', 'answered', 'pushed'])
-  expect(store.size).toBe(700)
+  const left = Array.from({ length: 700 }, (_, uid) => `${uid}`).filter(
+    (uid) => !stored.some(({ user_uid }) => user_uid === uid),
+  )
+  expect(left).toEqual(['10', '11', '12', '650'])
+  expect(left.every(isOvertaken)).toBe(true)
+  expect(partly()).toEqual(['11', '650'])
+})
+
+it('gives nothing to the next user, also between two pieces', async () => {
+  const gone = await ask(({ root }) => forgetUser(root))
+  expect([gone.reply.data, gone.stored]).toEqual([undefined, []])
+  const { root, stored, storing } = await ask(() => {})
+  forgetUser(root)
+  await vi.runAllTimersAsync()
+  await storing
+  expect(stored).toHaveLength(500)
 })

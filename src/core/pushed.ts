@@ -1,36 +1,170 @@
 import { inPieces } from './in-pieces'
+import { perUser, userAt } from './per-root'
+import type { Envelope, PushName, Pushes } from './protocol'
+import type { PostRecord } from './protocol/orgs'
+import type { CallObj } from './records/calls'
+import type { CaseRecord } from './records/cases'
+import type { ChatGroup } from './records/messages'
+import type { ContactGroup, KnownUser } from './records/people'
+import type { Root } from './root'
+import { lostReply } from './socket'
 
-/** Remembers what was pushed, so that an answer which was made earlier and comes later does not undo it. */
-export class Pushed {
-  /** How many there were; taken before asking, it tells which of them are newer than the answer. */
-  count = 0
-  /** The running number of each record's latest push. */
-  private readonly latest = new Map<string, number>()
-  /** That of the latest push with only a part of its record. */
-  private latestPart = 0
+/** What the server tells of both when it is asked and by itself, and what tells one from another. */
+const keys = {
+  user: (user: Partial<KnownUser>) => user.user_uid!,
+  contact: (uid: string) => uid,
+  contactGroup: (group: ContactGroup) => group.contact_group_uid,
+  settings: (_settings: object) => 'own',
+  team: (team: { team_uid: string }) => team.team_uid,
+  teamLabels: (labels: { team_uid: string }) => labels.team_uid,
+  org: (org: { org_uid: string }) => org.org_uid,
+  post: (post: Pick<PostRecord, 'org_uid' | 'post_id'>) => `${post.org_uid}:${post.post_id}`,
+  patient: (patient: { patient_uid: string }) => patient.patient_uid,
+  group: (group: Partial<ChatGroup>) => group.group_uid!,
+  case: (item: Partial<CaseRecord>) => item.case_key!,
+  call: (call: Partial<CallObj>) => call.callUid!,
+}
 
-  note(key: string, isWhole = true): void {
-    this.latest.set(key, ++this.count)
-    if (!isWhole) this.latestPart = this.count
+type Kind = keyof typeof keys
+type Told<K extends Kind> = Parameters<(typeof keys)[K]>[0]
+
+/** A record, or its key alone. */
+type Named<K extends Kind> = Told<K> | string
+
+const keyOf = <K extends Kind>(kind: K, record: Named<K>): string =>
+  typeof record === 'string' ? record : keys[kind](record as never)
+
+interface News {
+  kind: Kind
+  key: string
+  isWhole: boolean
+}
+
+const about =
+  <K extends Kind>(kind: K, isWhole: (record: Told<K>) => boolean) =>
+  (pushed: Named<K> | Named<K>[]): News[] =>
+    ([pushed].flat() as Named<K>[])
+      .filter(Boolean)
+      .map((record) => ({ kind, key: keyOf(kind, record), isWhole: isWhole(record as Told<K>) }))
+
+/** Nothing of the record is missing, or nothing is left of it. */
+const whole = <K extends Kind>(kind: K) => about(kind, () => true)
+const part = <K extends Kind>(kind: K) => about(kind, () => false)
+
+/** Nobody asks for the same, or the store that does has its own order. */
+const nothing = (): News[] => []
+
+/** Of which records each push tells. A new push must be entered, or an older answer would undo it. */
+const newsIn: { [N in PushName]: (data: Pushes[N]) => News[] } = {
+  'sessions-expired': nothing,
+  // Of the own user also this page changes single fields.
+  'update-user': nothing,
+  'user-settings-update': part('settings'),
+  'add-contact': nothing,
+  'push-contact-group': whole('contactGroup'),
+  'remove-contact-group': whole('contactGroup'),
+  'update-contact': about('user', (user) => !!user.first_name),
+  'remove-contact': whole('contact'),
+  'update-unreads': nothing,
+  'direct-notify': nothing,
+  'push-notify': nothing,
+  'reregister-push-service': nothing,
+  // Messages are numbered, and their threads compare.
+  'new-chat-message': nothing,
+  'updated-chat-message': nothing,
+  'new-team-message': nothing,
+  'updated-team-message': nothing,
+  'new-chat-group': about('group', (group) => !!group.members),
+  // Nobody reads backwards: the later mark stays.
+  'chat-last-read': nothing,
+  'team-message-last-read': nothing,
+  'patient-push': whole('patient'),
+  'patient-retract': part('patient'),
+  'updated-patient-note': part('patient'),
+  'org-push': whole('org'),
+  'org-user-context-push': part('org'),
+  'org-post-push': whole('post'),
+  'org-post-user-context-push': part('post'),
+  'team-push': whole('team'),
+  'team-user-context-push': part('team'),
+  'team-labels-update': whole('teamLabels'),
+  // The only way in which they come.
+  'team-user-settings': nothing,
+  'case-push': about('case', (item) => !!item.subject),
+  'rtc-sync-call': whole('call'),
+  'rtc-kill-call': whole('call'),
+  'rtc-kill-daily-instance': nothing,
+  'rtc-peer-offer': nothing,
+  'rtc-peer-answer': nothing,
+  'rtc-peer-ice-relay': nothing,
+  'new-file': nothing,
+  'new-admin-bulk-integrations': nothing,
+  'sent-guest-upgrade-user-uids': nothing,
+}
+
+/** The numbers of the last push that told of a record, and of the last that told all of it. */
+interface Mark {
+  latest: number
+  whole: number
+}
+
+const toldTo = perUser(() => ({ count: 0, marks: new Map<Kind, Map<string, Mark>>() }))
+
+function marksOf(root: Root, kind: Kind) {
+  const { marks } = toldTo(root)
+  const known = marks.get(kind) ?? new Map<string, Mark>()
+  marks.set(kind, known)
+  return known
+}
+
+/** Hands a push to the store that it concerns, which thereby knows better than older answers. */
+export function takePush<N extends PushName>(root: Root, name: N, data: Pushes[N]): void {
+  const told = toldTo(root)
+  const number = ++told.count
+  for (const { kind, key, isWhole } of newsIn[name]?.(data) ?? []) {
+    const marks = marksOf(root, kind)
+    marks.set(key, { latest: number, whole: isWhole ? number : (marks.get(key)?.whole ?? 0) })
   }
+  ;(root as unknown as Record<string, (data: Pushes[N]) => void>)[`on-${name}`]!(data)
+}
 
-  /** An answer from before such a push is as old as the record that it changed: it must be asked for again. */
-  isPartPushedSince(since: number): boolean {
-    return this.latestPart > since
-  }
+type RecordOf<R> = R extends { data?: infer D } ? (D extends (infer T)[] ? T : NonNullable<D>) : never
 
-  isPushedSince(since: number, key: string): boolean {
-    return (this.latest.get(key) ?? 0) > since
-  }
+interface Answer<K extends Kind, R> {
+  /** As it came; a lost one when the user has gone meanwhile. */
+  reply: R
+  /** A push has told of the record since it was asked for, and knows better. */
+  isOvertaken(record: Named<K>): boolean
+  /** Of these, or of all records, those of which only parts were pushed: they must be asked for again. */
+  partly(among?: Named<K>[]): string[]
+  /** Hands over the records that are still current, piece by piece. */
+  store(take: (records: RecordOf<R>[]) => unknown): Promise<void>
+}
 
-  /** Stores an answer piece by piece, without what has been pushed since it was asked for. */
-  async store<T>(
-    answer: T[],
-    since: number,
-    keyOf: (item: T) => string,
-    store: (piece: T[]) => unknown,
-  ): Promise<void> {
-    const isCurrent = (item: T) => !this.isPushedSince(since, keyOf(item))
-    await inPieces(answer, (piece) => store(piece.filter(isCurrent)))
+/**
+ * Asks for records. The answer may be older than pushes that come before it: what they told of
+ * is not stored again.
+ */
+export async function current<K extends Kind, R extends Envelope<Told<K> | Told<K>[]>>(
+  root: Root,
+  kind: K,
+  ask: () => Promise<R>,
+): Promise<Answer<K, R>> {
+  const user = userAt(root)
+  const since = toldTo(root).count
+  const marks = marksOf(root, kind)
+  const isOvertaken = (record: Named<K>) => (marks.get(keyOf(kind, record))?.latest ?? 0) > since
+  const isPartial = (key: string) => isOvertaken(key) && marks.get(key)!.whole <= since
+  const reply = await ask()
+  const isOurs = () => userAt(root) === user
+  return {
+    reply: isOurs() ? reply : (lostReply() as R),
+    isOvertaken,
+    partly: (among = [...marks.keys()]) => among.map((record) => keyOf(kind, record)).filter(isPartial),
+    async store(take) {
+      const records = [reply.data ?? []].flat() as (Told<K> & RecordOf<R>)[]
+      // The user may sign out between two pieces.
+      await inPieces(records, (piece) => isOurs() && take(piece.filter((record) => !isOvertaken(record))))
+    },
   }
 }

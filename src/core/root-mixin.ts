@@ -1,4 +1,4 @@
-import { perRoot } from './per-root'
+import { nextUser, perRoot } from './per-root'
 import type { Root } from './root'
 
 type Computed<T> = (() => T) | { get(): T; set(value: T): void }
@@ -29,6 +29,7 @@ const slicesOf = perRoot((): State[] => [])
 export function forgetUser(root: Root, isSameUser = false): void {
   for (const { ofUser, loadedForUser } of slicesOf(root))
     Object.assign(root, loadedForUser?.(), isSameUser || ofUser?.())
+  nextUser(root)
 }
 
 /**

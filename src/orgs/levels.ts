@@ -1,6 +1,7 @@
 import type { Envelope } from '@/core/protocol'
 import type { OrgLevelChange } from '@/core/protocol/orgs'
 import type { KnownOrg, OrgLevel } from '@/core/records/orgs'
+import { takePush } from '@/core/pushed'
 import type { MainRoot } from '@/core/root'
 
 /**
@@ -19,7 +20,7 @@ async function settle(
   const members = org.members
     .map((member) => (member.user_uid === user_uid ? { ...member, level } : member))
     .filter((member) => member.user_uid !== user_uid || level !== 'REMOVED')
-  root['on-org-push']({ org_uid, isFollower, members })
+  takePush(root, 'org-push', { org_uid, isFollower, members })
   return true
 }
 

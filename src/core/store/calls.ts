@@ -2,6 +2,7 @@ import type { PushHandlers, ReplyOf } from '../protocol'
 import type { CallPushes, NewCall } from '../protocol/calls'
 import type { CallMember, CallObj } from '../records/calls'
 import { CallObjs } from '../records/calls'
+import { current } from '../pushed'
 import type { KnownUser } from '../records/people'
 import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
@@ -64,14 +65,16 @@ function endCall(root: Root, callUid: string) {
 async function loadCurrentCalls(root: Root) {
   // A call that begins meanwhile may be missing from the answer.
   const known = root.callObjStore.map((call) => call.callUid)
-  const reply = await root.wsApi('rtc-current-calls')
-  if (Array.isArray(reply)) {
-    const running = new Set(reply.map((call) => call.callUid))
-    for (const callUid of known) if (!running.has(callUid)) endCall(root, callUid)
-    root.rtcSyncCall(reply)
-  } else if (reply && 'callUid' in reply) {
-    root.rtcSyncCall(reply)
+  const asked = root.wsApi('rtc-current-calls')
+  const running = asked.then((reply) =>
+    Array.isArray(reply) || 'callUid' in reply ? { data: reply } : reply,
+  )
+  const { reply, isOvertaken, store } = await current(root, 'call', () => running)
+  if (Array.isArray(reply.data)) {
+    const uids = new Set(reply.data.map((call) => call.callUid))
+    for (const uid of known) if (!uids.has(uid) && !isOvertaken(uid)) endCall(root, uid)
   }
+  await store((calls) => root.rtcSyncCall(calls))
 }
 
 const ignored = () => {}

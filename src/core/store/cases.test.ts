@@ -2,6 +2,7 @@ import { watchEffect } from 'vue'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { ReplyOf } from '../protocol'
 import type { CaseRecord } from '../records/cases'
+import { forgetUser } from '../root-mixin'
 import { _cases } from './cases'
 import { _teams } from './teams'
 import { testRoot } from './test-root'
@@ -128,7 +129,7 @@ describe('pages of cases', () => {
     const { root } = setUp({ 'get-case-objs': { data: cases } })
     void root.getMyTeamCases({ team_uid: 'icu' })
     while (!root.casesStore.length) await Promise.resolve()
-    root.casesStore = []
+    forgetUser(root)
     await vi.runAllTimersAsync()
     expect(root.casesStore).toEqual([])
   })

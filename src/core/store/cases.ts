@@ -2,14 +2,14 @@ import { unique } from '../list'
 import { LookUp } from '../look-up'
 import type { LoadStates, Page } from '../paged-list'
 import { loadPage, pageOf } from '../paged-list'
-import { perRoot } from '../per-root'
+import { perUser } from '../per-root'
 import type { DataOf, Envelope, PushHandlers, ReplyOf } from '../protocol'
 import type { CaseCursor, CasePushes, TeamCasesQuery } from '../protocol/cases'
 import type { CaseRecord } from '../records/cases'
 import { Cases } from '../records/cases'
 import { KnownTeams } from '../records/teams'
 import type { Root } from '../root'
-import { Pushed } from '../pushed'
+import { current } from '../pushed'
 import { rootMixin } from '../root-mixin'
 import { fileCases, ownCases } from './case-index'
 
@@ -46,35 +46,18 @@ export interface CasesStore extends PushHandlers<CasePushes> {
 const teamOf = (case_key: string) => case_key.split(':')[0]!
 
 /** The case lists that are on their way, by team. */
-const listLoads = perRoot(
-  () => new Map<string, Promise<unknown>>(),
-  (root) => root.casesStore,
-)
-
-const pushed = perRoot(
-  () => new Pushed(),
-  (root) => root.casesStore,
-)
-
-function storeAnswer(root: Root, answer: Partial<CaseRecord>[], since: number) {
-  const ofUser = root.casesStore
-  return pushed(root).store(
-    answer,
-    since,
-    ({ case_key }) => case_key!,
-    // The user may sign out between two pieces.
-    (cases) => ofUser === root.casesStore && root.pushCase(cases),
-  )
-}
+const listLoads = perUser(() => new Map<string, Promise<unknown>>())
 
 /** Asks for many of a team's cases; until they are there, none of them is asked for by itself. */
 async function fetchTeamCases(root: Root, query: TeamCasesQuery | { team_uid: string; state: 'CLOSED' }) {
-  const since = pushed(root).count
-  const loading = root.getCaseObjs(query).then(async (reply) => {
-    if (reply.data) await storeAnswer(root, reply.data, since)
-    else console.warn('The cases could not be loaded:', reply.error)
-    return reply
-  })
+  const loading = current(root, 'case', () => root.getCaseObjs(query)).then(
+    async ({ reply, store, partly }) => {
+      if (!reply.data) console.warn('The cases could not be loaded:', reply.error)
+      await store((cases) => root.pushCase(cases))
+      void root.getKnownCase(partly(reply.data ?? []))
+      return reply
+    },
+  )
   const loads = listLoads(root)
   const { team_uid } = query
   if (team_uid) loads.set(team_uid, loading)
@@ -87,19 +70,21 @@ async function fetchTeamCases(root: Root, query: TeamCasesQuery | { team_uid: st
 
 async function fetchCases(root: Root, case_keys: string[]) {
   if (!case_keys.length) return
-  const pushes = pushed(root)
-  const since = pushes.count
-  const { data, hasMore, error } = await root.getCaseObjs({ case_keys })
+  const { reply, store, isOvertaken, partly } = await current(root, 'case', () =>
+    root.getCaseObjs({ case_keys }),
+  )
+  const { data, hasMore, error } = reply
   if (!data) return console.warn('Cases could not be loaded:', error)
   // What a whole answer lacks is gone, or no longer for the user to see.
   const known = Cases(root.casesStore)
   const answered = new Set(data.map((item) => item.case_key))
-  const isLacking = (key: string) => !hasMore && !answered.has(key) && !pushes.isPushedSince(since, key)
+  const isLacking = (key: string) => !hasMore && !answered.has(key) && !isOvertaken(key)
   const lacking = case_keys.filter(isLacking)
   const gone = lacking.flatMap((key) => known.get(key) ?? [])
   for (const record of gone) record._loadState = 'NOT_FOUND'
   fileCases(root, gone)
-  await storeAnswer(root, data, since)
+  await store((cases) => root.pushCase(cases))
+  void root.getKnownCase(partly(case_keys))
 }
 
 const isLoaded = (root: Root, case_key: string) => !!Cases(root.casesStore).get(case_key)?.subject
@@ -112,7 +97,7 @@ async function fetchAfterLists(root: Root, case_keys: string[]) {
   )
 }
 
-const caseLookUp = perRoot(
+const caseLookUp = perUser(
   (root) =>
     new LookUp(async (keys) => {
       // What is missing while its team's list is on its way mostly comes with the list.
@@ -121,7 +106,6 @@ const caseLookUp = perRoot(
       const now = keys.filter((key) => !comesWithList(key))
       await Promise.all([fetchCases(root, now), fetchAfterLists(root, later)])
     }),
-  (root) => root.casesStore,
 )
 
 const cursorOf = (last: Partial<CaseRecord>): CaseCursor => ({
@@ -235,7 +219,6 @@ export const _cases = rootMixin<CasesStore>()({
       for (const item of [cases].flat()) {
         const record = known.get(item.case_key!, true)
         const { case_key, team_uid, group_uid, date_created, status_weight, priority_weight } = record
-        if (item.subject) pushed(this).note(case_key)
         this.trigger('on-case-update', { team_uid, case_key, date_created, status_weight, priority_weight })
         if (group_uid) this.knownChatThreadGroup(group_uid)
       }

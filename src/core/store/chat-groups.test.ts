@@ -1,6 +1,7 @@
 import { nextTick, watch } from 'vue'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { ChatGroup, ChatMember, ChatMessage } from '../records/messages'
+import { forgetUser } from '../root-mixin'
 import { _messages } from './messages'
 import { testRoot } from './test-root'
 import { emptyUnreads } from './unreads'
@@ -224,7 +225,7 @@ it('leaves nothing to the next person when somebody signs out while a long answe
   const many = Array.from({ length: 700 }, (_, at) => group(`${at}`, ['Tom']))
   const { root } = setUp({ 'my-chat-groups': { data: many } })
   while (!root.chatThreadGroupsStore.length) await Promise.resolve()
-  root.chatThreadGroupsStore = []
+  forgetUser(root)
   await vi.advanceTimersByTimeAsync(10)
   expect(root.chatThreadGroupsStore).toEqual([])
 })

@@ -9,7 +9,7 @@ import { hiddenNoteText, hidesNote } from '../records/closing-note'
 import type { ChatGroup, LastMessage } from '../records/messages'
 import { ChatThreadGroups } from '../records/messages'
 import type { Root } from '../root'
-import { Pushed } from '../pushed'
+import { current } from '../pushed'
 import { rootMixin } from '../root-mixin'
 import { arrangeGroups } from './chat-lists'
 import { interruptThread } from './chat-messages'
@@ -104,7 +104,8 @@ function derived(
     _members: members.filter((member) => !member.removed && member.user_uid !== me.user_uid),
     isArchived: !!mine?.hidden,
     ...(mine && {
-      _myLastRead: mine.last_read ?? 0,
+      // Nobody reads backwards: an answer may be older than what the user has read meanwhile.
+      _myLastRead: Math.max(mine.last_read ?? 0, known?._myLastRead ?? 0),
       _myRemoved: !!mine.removed,
       _myHidden: !!mine.hidden,
       _myApproved: !!mine.approved,
@@ -121,11 +122,6 @@ function unpin(root: Root, group_uid: string) {
   running.add(group_uid)
   void root.unpinMsgGroup?.(group_uid).finally(() => running.delete(group_uid))
 }
-
-const pushed = perRoot(
-  () => new Pushed(),
-  (root) => root.chatThreadGroupsStore,
-)
 
 export const _chatGroups = rootMixin<ChatGroupsStore>()({
   loadedForUser: () => ({ chatThreadGroupsStore: [], groupsLoadStates: {} }),
@@ -203,22 +199,15 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
       if (query.group_uid === routeWord) return nothing
       if (!this.wsConnected) return { ...nothing, error: 'Not connected' }
       const load = async () => {
-        const pushes = pushed(this)
-        const since = pushes.count
-        const reply = await this.wsApi('my-chat-groups', query)
+        const asked = this.wsApi('my-chat-groups', query)
+        const withCases = current(this, 'case', () => asked.then(({ cases }) => ({ data: cases })))
+        const { reply, store, partly } = await current(this, 'group', () => asked)
         if (reply.error) console.warn('Conversations could not be loaded:', reply.error)
         else {
-          const ofUser = this.chatThreadGroupsStore
-          // The user may sign out between two pieces.
-          const isOurs = () => ofUser === this.chatThreadGroupsStore
           // The conversations ask for the cases that they miss.
-          if (reply.cases?.length) this.pushCase(reply.cases)
-          await pushes.store(
-            reply.data ?? [],
-            since,
-            ({ group_uid }) => group_uid!,
-            (groups) => isOurs() && this.pushChatGroup(groups),
-          )
+          await (await withCases).store((cases) => this.pushCase(cases))
+          await store((groups) => this.pushChatGroup(groups))
+          void groupLookUp(this).load(partly(reply.data ?? []))
           this.wsCompleted('my-chat-groups')
         }
         return pageOf(
@@ -242,9 +231,11 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
     },
 
     async fetchMyExistingChatGroupsForMembers(members) {
-      const { data, ...reply } = await this.wsApi('my-chat-groups-for-members', { members })
-      if (data) this.pushChatGroup(data)
-      return { ...reply, data: data?.map((group) => group.group_uid!) }
+      const { reply, store } = await current(this, 'group', () =>
+        this.wsApi('my-chat-groups-for-members', { members }),
+      )
+      await store((groups) => this.pushChatGroup(groups))
+      return { ...reply, data: reply.data?.map((group) => group.group_uid!) }
     },
 
     _chatRemoveGroup(group_uid) {
@@ -319,7 +310,6 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
       if (!group?.group_uid) return
       this.trigger('force-image-update', group.group_uid)
       this.pushChatGroup(group)
-      if (group.members) pushed(this).note(group.group_uid)
     },
 
     'on-chat-last-read'(mark) {

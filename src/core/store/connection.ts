@@ -5,7 +5,8 @@ import { askServer } from '../http'
 import { perRoot } from '../per-root'
 import { persist, PersistTool } from '../persist'
 import { patchGeneralData, patchUserData } from '../persist-migrations'
-import type { Envelope } from '../protocol'
+import type { Envelope, PushName } from '../protocol'
+import { takePush } from '../pushed'
 import type { OwnUser } from '../records/own-user'
 import { useI18n, useI18nActions } from '../region'
 import type { Root } from '../root'
@@ -160,10 +161,9 @@ function followState(root: Root, state: SocketState) {
 function receive(root: Root, push: Push) {
   if (typeof push === 'string') return trace('yarv:onmessage', undefined, { unhandled: true })
   const [event, data] = push
-  const handler = (root as unknown as Record<string, unknown>)[`on-${event}`]
-  const isHandled = typeof handler === 'function'
+  const isHandled = `on-${event}` in root
   trace(`yarv:onmessage:${event}`, data, isHandled ? {} : { unhandled: true })
-  if (isHandled) handler(data)
+  if (isHandled) takePush(root, event as PushName, data as never)
 }
 
 function closed(root: Root, { reason, code }: ClosedSocket) {

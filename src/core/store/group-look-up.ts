@@ -1,8 +1,8 @@
 import { LookUp } from '../look-up'
-import { perRoot } from '../per-root'
+import { perUser } from '../per-root'
 
 /** Asks for single conversations, each with a request of its own. */
-export const groupLookUp = perRoot(
+export const groupLookUp = perUser(
   (root) =>
     new LookUp((uids) =>
       Promise.all(
@@ -14,5 +14,4 @@ export const groupLookUp = perRoot(
         ),
       ),
     ),
-  (root) => root.chatThreadGroupsStore,
 )

@@ -1,4 +1,4 @@
-import { perRoot } from '../per-root'
+import { perUser } from '../per-root'
 import type { OrgPatientsQuery } from '../protocol/orgs'
 import type { OrgPatient, PatientOrg } from '../records/orgs'
 import { OrgPatients, PatientOrgs } from '../records/orgs'
@@ -24,10 +24,7 @@ export interface OrgPatientsStore {
 }
 
 /** By organisation, the latest request for a page while it is on its way, and after it was refused. */
-const requests = perRoot(
-  () => new Map<string, OrgPatientsQuery>(),
-  (root) => root.patientOrgStore,
-)
+const requests = perUser(() => new Map<string, OrgPatientsQuery>())
 
 export const _orgPatients = rootMixin<OrgPatientsStore>()({
   loadedForUser: () => ({ patientOrgStore: [], orgPatientStore: [] }),

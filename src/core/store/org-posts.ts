@@ -3,6 +3,7 @@ import type { Envelope, PushHandlers, ReplyOf } from '../protocol'
 import type { OrgPushes, PostForm, PostRecord } from '../protocol/orgs'
 import type { KnownOrg } from '../records/orgs'
 import { KnownOrgs, PostObjs } from '../records/orgs'
+import { current } from '../pushed'
 import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
 
@@ -42,12 +43,11 @@ export function keepPublicPosts(org: KnownOrg) {
   org._postRun = null
 }
 
-function storePosts(root: Root, posts: PostRecord[], isPage = false, beforePostId?: number) {
+function storePosts(root: Root, posts: PostRecord[]) {
   for (const org_uid of unique(posts.map((post) => post.org_uid))) {
     const org = root.knownOrg(org_uid)
     const ofOrg = posts.filter((post) => post.org_uid === org_uid)
     PostObjs(org.posts).upsert(ofOrg, 'COMPARE')
-    if (isPage) extendRun(org, ofOrg, beforePostId)
     countUnreadPosts(root, org)
   }
 }
@@ -61,15 +61,18 @@ function forgetMissing(org: KnownOrg, page: PostRecord[], known: number[], befor
 }
 
 /** A page that touches the known run extends it; newer posts than any in it begin a new one. */
-function extendRun(org: KnownOrg, page: PostRecord[], beforePostId?: number) {
-  const ids = page.map((post) => post.post_id)
-  const oldest = Math.min(...ids)
-  const newest = Math.max(...ids)
-  const run = org._postRun
-  if (run && oldest <= run.newest && (beforePostId ?? Infinity) >= run.oldest) {
-    run.oldest = Math.min(run.oldest, oldest)
-    run.newest = Math.max(run.newest, newest)
-  } else if (!beforePostId) org._postRun = { oldest, newest }
+function extendRuns(root: Root, page: PostRecord[], beforePostId?: number) {
+  for (const org_uid of unique(page.map((post) => post.org_uid))) {
+    const org = root.knownOrg(org_uid)
+    const ids = page.filter((post) => post.org_uid === org_uid).map((post) => post.post_id)
+    const oldest = Math.min(...ids)
+    const newest = Math.max(...ids)
+    const run = org._postRun
+    if (run && oldest <= run.newest && (beforePostId ?? Infinity) >= run.oldest) {
+      run.oldest = Math.min(run.oldest, oldest)
+      run.newest = Math.max(run.newest, newest)
+    } else if (!beforePostId) org._postRun = { oldest, newest }
+  }
 }
 
 export const _orgPosts = rootMixin<OrgPostsStore>()({
@@ -77,17 +80,22 @@ export const _orgPosts = rootMixin<OrgPostsStore>()({
     async getOrgPosts(org_uid, beforePostId, limit) {
       const org = org_uid ? this.knownOrg(org_uid) : undefined
       const known = org ? PostObjs(org.posts).keys() : []
-      const reply = await this.wsApi('org-posts', { org_uid, beforePostId, limit })
+      const { reply, store, isOvertaken, partly } = await current(this, 'post', () =>
+        this.wsApi('org-posts', { org_uid, beforePostId, limit }),
+      )
       if (!reply.data) return reply
-      if (org) forgetMissing(org, reply.data, known, beforePostId)
+      if (partly(reply.data).length) return this.getOrgPosts(org_uid, beforePostId, limit)
+      const isKnown = (post_id: number) => !org || !isOvertaken({ org_uid: org.org_uid, post_id })
+      if (org) forgetMissing(org, reply.data, known.filter(isKnown), beforePostId)
       if (org && !beforePostId && !reply.data.length) org._postRun = null
-      storePosts(this, reply.data, true, beforePostId)
+      extendRuns(this, reply.data, beforePostId)
+      await store((posts) => storePosts(this, posts))
       return reply
     },
 
     async getOrgPost(org_uid, postId, isKept) {
-      const reply = await this.wsApi('org-posts', { org_uid, postId })
-      if (isKept && reply.data) storePosts(this, reply.data)
+      const { reply, store } = await current(this, 'post', () => this.wsApi('org-posts', { org_uid, postId }))
+      if (isKept) await store((posts) => storePosts(this, posts))
       return reply
     },
 

@@ -1,13 +1,13 @@
 import { markRaw } from 'vue'
 import { httpApi } from '../http'
 import { LookUp } from '../look-up'
-import { perRoot } from '../per-root'
+import { perUser } from '../per-root'
 import type { DataOf, Envelope, PushHandlers, ReplyOf } from '../protocol'
 import type { OrgForm, OrgLevelChange, OrgPushes, OrgRecord, OrgTeamsQuery } from '../protocol/orgs'
 import type { KnownOrg } from '../records/orgs'
 import { approvesAddress, isColleague, KnownOrgs } from '../records/orgs'
 import { refuseWithout } from '../refusal'
-import { Pushed } from '../pushed'
+import { current } from '../pushed'
 import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
 import type { OrgPatientsStore } from './org-patients'
@@ -85,44 +85,35 @@ interface OrgRecordsStore extends PushHandlers<MembershipPushes> {
 /** Organisations with their members, news, teams and patients. */
 export interface OrgsStore extends OrgRecordsStore, OrgPostsStore, OrgPatientsStore {}
 
-const pushed = perRoot(
-  () => new Pushed(),
-  (root) => root.knownOrgStore,
-)
-
-/** Stores whole organisations that were asked for when there had been `since` pushes. */
-function storeAnswer(root: Root, orgs: OrgRecord[], since: number) {
-  const isCurrent = ({ org_uid }: OrgRecord) => !pushed(root).isPushedSince(since, org_uid)
-  storeOrgs(
-    root,
-    orgs.filter(isCurrent).map((org) => root.orgMutate(org)),
-  )
-}
-
 function storeOrgs(root: Root, orgs: OrgRecord[]) {
   const records = KnownOrgs(root.knownOrgStore)
   const known = orgs
     .flatMap(({ org_uid }) => records.get(org_uid) ?? [])
     .filter(({ _loadState }) => _loadState === 'OK')
   const own = known.filter(isColleague)
-  const stored = records.upsert(orgs, 'COMPARE')
+  const stored = records.upsert(
+    orgs.map((org) => root.orgMutate(org)),
+    'COMPARE',
+  )
   for (const org of known) if (isColleague(org) !== own.includes(org)) keepPublicPosts(org)
   for (const org of stored) countUnreadPosts(root, org)
 }
 
-const lookUp = perRoot(
+const lookUp = perUser(
   (root) =>
     new LookUp(async (uids) => {
-      const since = pushed(root).count
-      const { data, error } = await root.wsApi('org-get', { org_uid: uids })
-      if (!data) return console.warn('Organisations could not be loaded:', error)
-      storeAnswer(root, [data].flat(), since)
+      const { reply, store, partly } = await current(root, 'org', () =>
+        root.wsApi('org-get', { org_uid: uids }),
+      )
+      if (!reply.data) return console.warn('Organisations could not be loaded:', reply.error)
+      await store((orgs) => storeOrgs(root, orgs))
+      const asked = new Set(partly(uids))
+      void root.getKnownOrgs([...asked])
       for (const uid of uids) {
         const org = KnownOrgs(root.knownOrgStore).get(uid)
-        if (org?._loadState === 'LOAD') org._loadState = 'NOT_FOUND'
+        if (org?._loadState === 'LOAD' && !asked.has(uid)) org._loadState = 'NOT_FOUND'
       }
     }),
-  (root) => root.knownOrgStore,
 )
 
 export const _orgs = rootMixin<OrgRecordsStore>()({
@@ -193,17 +184,16 @@ export const _orgs = rootMixin<OrgRecordsStore>()({
     },
 
     async getMyOrgs() {
-      const pushes = pushed(this)
-      const since = pushes.count
-      const { data, error } = await this.wsApi('my-orgs')
+      const { reply, store, partly } = await current(this, 'org', () => this.wsApi('my-orgs'))
+      const { data, error } = reply
       if (!data) return console.warn('The organisations could not be loaded:', error)
       const mine = new Set(data.map((org) => org.org_uid))
       const left = this.myOrgs.map((org) => org.org_uid).filter((uid) => !mine.has(uid))
-      storeAnswer(this, data, since)
+      await store((orgs) => storeOrgs(this, orgs))
       this.wsCompleted('my-orgs')
       // What the user was removed from while the connection was away.
       await this.getKnownOrgs(left)
-      if (pushes.isPartPushedSince(since)) await this.getMyOrgs()
+      if (partly().length) await this.getMyOrgs()
     },
 
     getOrgTeams(org_uid, params) {
@@ -307,19 +297,14 @@ export const _orgs = rootMixin<OrgRecordsStore>()({
     },
 
     'on-org-push'(orgs) {
-      storeOrgs(
-        this,
-        [orgs].flat().map((org) => this.orgMutate(org)),
-      )
-      for (const { org_uid } of [orgs].flat()) pushed(this).note(org_uid)
+      storeOrgs(this, [orgs].flat())
     },
 
     'on-org-user-context-push'(changes) {
       const { level, isFollower, members } = KnownOrgs(this.knownOrgStore).get(changes.org_uid, true)
       // A push may say more about the user than the stored members do.
       const known = level === 'FOLLOWER' ? (ownMember(this, members)?.level ?? null) : level
-      storeOrgs(this, [this.orgMutate({ level: known, isFollower, ...changes })])
-      pushed(this).note(changes.org_uid, false)
+      storeOrgs(this, [{ level: known, isFollower, ...changes }])
     },
   },
 })

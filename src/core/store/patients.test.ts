@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { persist } from '../persist'
 import type { PatientRecord } from '../protocol/patients'
 import type { PatientLog, PatientSkel } from '../records/patients'
+import { forgetUser } from '../root-mixin'
 import { _patients } from './patients'
 import { testRoot } from './test-root'
 
@@ -153,6 +154,17 @@ it('keeps what is pushed while an older answer is on its way, and asks once more
   expect(sentData('get-patient')).toHaveLength(2)
 })
 
+it('keeps out of the list whom the user was removed from while it was on its way', async () => {
+  const { root, push, answers } = setUp({ 'get-patient': { data: [] } })
+  answers['my-patients'] = () => {
+    answers['my-patients'] = { data: [harold({ patient_uid: 'ines' })] }
+    push('patient-retract', 'harold')
+    return { data: [harold(), harold({ patient_uid: 'ines' })] }
+  }
+  await root.getMyPatients({ filters: {} })
+  expect(root.myPatientsSkel.map(({ patient_uid }) => patient_uid)).toEqual(['ines'])
+})
+
 it('wakes no view when the server says the same again', async () => {
   const patients = [
     harold({ logs: [], tags: ['Awaiting bed'] }),
@@ -198,8 +210,7 @@ it('loads the pages of a list, one patient without touching them, and every page
 it('keeps answers that come after signing out from whoever signs in next', async () => {
   const { root, answers } = setUp()
   const signOut = () => {
-    root.patientObjStore = []
-    root.myPatientSkelStore = []
+    forgetUser(root)
     return { data: [harold()] }
   }
   answers['my-patients'] = signOut

@@ -2,7 +2,7 @@ import { unique } from '../list'
 import { LookUp } from '../look-up'
 import type { LoadStates, Page } from '../paged-list'
 import { loadPage, pageOf } from '../paged-list'
-import { perRoot } from '../per-root'
+import { perRoot, perUser } from '../per-root'
 import { persist } from '../persist'
 import type { Envelope, PushHandlers } from '../protocol'
 import type {
@@ -15,7 +15,7 @@ import type {
 import type { PatientLevel, PatientObj, PatientSkel } from '../records/patients'
 import { normalisePatientLevel, PatientObjs, PatientSkels } from '../records/patients'
 import type { Root } from '../root'
-import { Pushed } from '../pushed'
+import { current } from '../pushed'
 import { rootMixin } from '../root-mixin'
 import type { PatientCareStore } from './patient-care'
 import { _patientCare } from './patient-care'
@@ -110,34 +110,23 @@ function store(root: Root, received: PatientRecord[], { fetched }: { fetched: bo
   entries.upsert(newEntries, 'COMPARE')
 }
 
-const pushed = perRoot(
-  () => new Pushed(),
-  (root) => root.patientObjStore,
-)
-
-const lookUp = perRoot(
+const lookUp = perUser(
   (root) =>
     new LookUp(async (uids) => {
-      const ofUser = root.patientObjStore
-      const pushes = pushed(root)
-      const since = pushes.count
-      const { data, error } = await root.wsApi('get-patient', { patient_uid: uids })
+      const answer = await current(root, 'patient', () => root.wsApi('get-patient', { patient_uid: uids }))
+      const { data, error } = answer.reply
       if (!data) {
         console.warn('Patients could not be loaded:', error)
         // A retraction may wait for this answer.
         return false
       }
-      if (ofUser !== root.patientObjStore) return undefined
-      const isOvertaken = (uid: string) => pushes.isPushedSince(since, uid)
-      const current = data.filter((patient) => !isOvertaken(patient.patient_uid))
-      store(root, current, { fetched: true })
+      await answer.store((patients) => store(root, patients, { fetched: true }))
       const found = new Set(data.map((patient) => patient.patient_uid))
-      for (const uid of uids) if (!found.has(uid) && !isOvertaken(uid)) forget(root, uid)
-      // The answer may be older than the push, which may hold less than a whole card.
-      void root.syncKnownPatients(uids.filter(isOvertaken))
+      for (const uid of uids) if (!found.has(uid) && !answer.isOvertaken(uid)) forget(root, uid)
+      // A push may hold less than a whole card.
+      void root.syncKnownPatients(uids.filter(answer.isOvertaken))
       return true
     }),
-  (root) => root.patientObjStore,
 )
 
 /** The list of tags has changed already: after a refusal only the server knows what is in it. */
@@ -204,15 +193,14 @@ export const _patients = rootMixin<PatientRecordsStore>()({
     },
 
     getMyPatients(query, { forceFetch = false } = {}) {
-      const ofUser = this.patientObjStore
-      const load = async () => {
-        const pushes = pushed(this)
-        const since = pushes.count
-        const reply = await this.wsApi('my-patients', query)
+      const load = async (): Promise<Page<PatientCursor>> => {
+        const answer = await current(this, 'patient', () => this.wsApi('my-patients', query))
+        const { reply, store, partly } = answer
+        // Whom the list lacks would stay away from it.
+        if (partly(reply.data ?? []).length) return load()
         if (reply.error) console.error('The patient list could not be loaded:', reply.error)
-        else if (ofUser === this.patientObjStore) {
-          const isCurrent = ({ patient_uid }: PatientRecord) => !pushes.isPushedSince(since, patient_uid)
-          this.pushPatient((reply.data ?? []).filter(isCurrent))
+        else {
+          await store((patients) => this.pushPatient(patients))
           this.wsCompleted('my-patients')
         }
         return pageOf(
@@ -287,7 +275,6 @@ export const _patients = rootMixin<PatientRecordsStore>()({
 
     'on-patient-push'(patients) {
       this.pushPatient(patients)
-      for (const patient of [patients].flat()) pushed(this).note(patient.patient_uid)
     },
 
     'on-patient-retract'(uids) {

@@ -1,10 +1,10 @@
 import { LookUp } from '../look-up'
-import { perRoot } from '../per-root'
+import { perUser } from '../per-root'
 import type { DataOf, Envelope, PushHandlers, ReplyOf } from '../protocol'
 import type { TeamPushes, TeamRecord } from '../protocol/teams'
 import type { KnownTeam, TeamLabelList, TeamNotifications } from '../records/teams'
 import { isInTeam, KnownTeams, takesPart, TeamLabels } from '../records/teams'
-import { Pushed } from '../pushed'
+import { current, takePush } from '../pushed'
 import { sameContent } from '../records/upsertable'
 import { rootMixin } from '../root-mixin'
 import type { TeamCasesStore } from './team-cases'
@@ -57,31 +57,22 @@ interface TeamRecordsStore extends PushHandlers<TeamPushes> {
 /** Teams, their members, labels and settings, and what they do with their cases. */
 export interface TeamsStore extends TeamRecordsStore, TeamLevelsStore, TeamCasesStore {}
 
-const pushed = perRoot(
-  () => new Pushed(),
-  (root) => root.knownTeamsStore,
-)
-
-const teamLookUp = perRoot(
+const teamLookUp = perUser(
   (root) =>
     new LookUp(async (uids) => {
-      const pushes = pushed(root)
-      const since = pushes.count
-      const { data, error } = await root.wsApi('get-team-objs', uids)
-      if (!data) return console.warn('Teams could not be loaded:', error)
+      const { reply, store, partly } = await current(root, 'team', () => root.wsApi('get-team-objs', uids))
+      if (!reply.data) return console.warn('Teams could not be loaded:', reply.error)
       const known = KnownTeams(root.knownTeamsStore)
       // Of the user's own teams this answer says less than the list that they came with.
-      const others = data.filter(
-        ({ team_uid }) =>
-          !root._teamIsMember(known.get(team_uid, true)) && !pushes.isPushedSince(since, team_uid),
-      )
-      root.pushTeam(others)
+      const isOther = ({ team_uid }: TeamRecord) => !root._teamIsMember(known.get(team_uid, true))
+      await store((teams) => root.pushTeam(teams.filter(isOther)))
+      const asked = new Set(partly(uids))
+      void root.getKnownTeams([...asked])
       for (const uid of uids) {
         const team = known.get(uid)
-        if (team?._loadState === 'LOAD') team._loadState = 'NOT_FOUND'
+        if (team?._loadState === 'LOAD' && !asked.has(uid)) team._loadState = 'NOT_FOUND'
       }
     }),
-  (root) => root.knownTeamsStore,
 )
 
 export const _teams = rootMixin<TeamRecordsStore>()({
@@ -170,26 +161,25 @@ export const _teams = rootMixin<TeamRecordsStore>()({
 
     async getMyTeams() {
       const before = this.myTeams
-      const pushes = pushed(this)
-      const since = pushes.count
-      const { data, error } = await this.wsApi('my-teams')
+      const answer = await current(this, 'team', () => this.wsApi('my-teams'))
+      const { data, error } = answer.reply
       if (!data) {
         console.warn('The teams could not be loaded:', error)
         return { error }
       }
       // A team that the answer lacks has removed the user while the connection was away.
       const mine = new Set(data.map((team) => team.team_uid))
-      const left = before.filter((team) => !mine.has(team.team_uid))
-      const answer: TeamRecord[] = [...data, ...left.map(({ team_uid }) => ({ team_uid, members: [] }))]
-      this.pushTeam(answer.filter(({ team_uid }) => !pushes.isPushedSince(since, team_uid)))
+      const left = before.filter(({ team_uid }) => !mine.has(team_uid) && !answer.isOvertaken(team_uid))
+      await answer.store((teams) => this.pushTeam(teams))
+      this.pushTeam(left.map(({ team_uid }) => ({ team_uid, members: [] })))
       this.wsCompleted('my-teams')
-      return pushes.isPartPushedSince(since) ? this.getMyTeams() : {}
+      return answer.partly().length ? this.getMyTeams() : {}
     },
 
     async getTeamLabels() {
-      const { data, error } = await this.wsApi('team-labels')
-      if (data) this['on-team-labels-update'](data)
-      else console.warn('The labels could not be loaded:', error)
+      const { reply, store } = await current(this, 'teamLabels', () => this.wsApi('team-labels'))
+      if (reply.error) console.warn('The labels could not be loaded:', reply.error)
+      else await store((labels) => this['on-team-labels-update'](labels))
       this.wsCompleted('team-case-labels')
     },
 
@@ -203,7 +193,7 @@ export const _teams = rootMixin<TeamRecordsStore>()({
       const isAsBefore = sameContent(before, this.knownTeam(team_uid).notifications)
       // The push that tells of it may still be on its way.
       if (!reply.error && settings.notifications && isAsBefore)
-        this['on-team-user-settings']([{ team_uid, notifications: settings.notifications }])
+        takePush(this, 'team-user-settings', [{ team_uid, notifications: settings.notifications }])
       return reply
     },
 
@@ -237,12 +227,10 @@ export const _teams = rootMixin<TeamRecordsStore>()({
 
     'on-team-push'(teams) {
       this.pushTeam(teams)
-      for (const { team_uid } of [teams].flat()) pushed(this).note(team_uid)
     },
 
     'on-team-user-context-push'(team) {
       this.pushTeam(team)
-      pushed(this).note(team.team_uid, false)
     },
 
     'on-team-labels-update'(labels) {

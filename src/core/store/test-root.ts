@@ -4,6 +4,7 @@ import type { Toaster } from '@/shared/frame/notifications/toaster'
 import type { Config } from '../config'
 import { whenTrigger } from '../event-bus'
 import type { DataOf, PushName, Pushes, ReplyOf, RequestName } from '../protocol'
+import { takePush } from '../pushed'
 import { withError } from '../refusal'
 import type { MainRoot } from '../root'
 
@@ -108,9 +109,8 @@ export function testRoot({ slices, answers = {}, config, members = {}, router }:
     sentData: <N extends RequestName>(name: N) =>
       sent.filter((request) => request.name === name).map((request) => request.data as DataOf<N>),
     push<E extends PushName>(event: E, data: Pushes[E]) {
-      const handler = (root as unknown as Record<string, (data: unknown) => void>)[`on-${event}`]
-      if (!handler) throw new Error(`nobody handles the push ${event}`)
-      handler(JSON.parse(JSON.stringify(data)))
+      if (!(`on-${event}` in root)) throw new Error(`nobody handles the push ${event}`)
+      takePush(root, event, JSON.parse(JSON.stringify(data)))
     },
   }
 }

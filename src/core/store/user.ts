@@ -14,6 +14,7 @@ import type {
   UserLocation,
   UserSettings,
 } from '../records/own-user'
+import { current, takePush } from '../pushed'
 import { joinNames } from '../records/people'
 import { sameContent } from '../records/upsertable'
 import type { Root } from '../root'
@@ -281,8 +282,10 @@ export const _user = rootMixin<OwnUserStore>()({
     },
 
     async userSettingsSync() {
-      const { data } = await this.wsApi('user-settings')
-      if (data && !sameContent(data, this.userSettingsStore)) this.userSettingsStore = data
+      const { reply, isOvertaken } = await current(this, 'settings', () => this.wsApi('user-settings'))
+      // Of the settings only those that change are pushed.
+      if (isOvertaken('own')) return this.userSettingsSync()
+      if (reply.data && !sameContent(reply.data, this.userSettingsStore)) this.userSettingsStore = reply.data
     },
 
     async updateUserSettings(settings) {
@@ -291,7 +294,7 @@ export const _user = rootMixin<OwnUserStore>()({
       const reply = await this.wsApi('update-user-settings', settings)
       // The push that tells of it may still be on its way.
       if (!reply.error && sameContent(before, this.userSettingsStore))
-        this['on-user-settings-update'](settings)
+        takePush(this, 'user-settings-update', settings)
       return reply
     },
 

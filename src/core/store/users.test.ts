@@ -2,6 +2,7 @@ import { nextTick, watch } from 'vue'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { KnownUser } from '../records/people'
 import type { KnownTeam } from '../records/teams'
+import { forgetUser } from '../root-mixin'
 import { testRoot } from './test-root'
 import { _users } from './users'
 
@@ -51,7 +52,7 @@ describe('looking people up', () => {
     const { root, sentData } = setUp({ 'get-contact-objs': { data: [] } })
     root.knownUser(uid('Tom'))
     await vi.advanceTimersByTimeAsync(50)
-    root.knownUserStore = []
+    forgetUser(root)
     root.knownUser(uid('Tom'))
     await vi.advanceTimersByTimeAsync(50)
     expect(sentData('get-contact-objs')).toHaveLength(2)

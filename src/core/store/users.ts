@@ -1,7 +1,7 @@
 import { debounce } from '../debounce'
 import { remove, upsert } from '../list'
 import { LookUp } from '../look-up'
-import { perRoot } from '../per-root'
+import { perRoot, perUser } from '../per-root'
 import type { ContactProfile, PeoplePushes, PeopleRequests, UserReport } from '../protocol/people'
 import type { Envelope, PushHandlers, ReplyOf } from '../protocol'
 import type { ContactGroup, KnownUser, OnlineStatus } from '../records/people'
@@ -10,7 +10,7 @@ import type { KnownTeam } from '../records/teams'
 import { isInTeam } from '../records/teams'
 import { sameContent } from '../records/upsertable'
 import type { Root } from '../root'
-import { Pushed } from '../pushed'
+import { current, takePush } from '../pushed'
 import { rootMixin } from '../root-mixin'
 
 /** Everybody else: people, contacts and contact groups. */
@@ -67,39 +67,28 @@ type UidListStore = 'myContactsStore' | 'myTeamContactsStore' | 'suggestedContac
 
 /** Loads a list of uids; a list that says the same again wakes no view. */
 async function loadUids(root: Root, name: UidList, store: UidListStore): Promise<Envelope<string[]>> {
-  const reply = await root.wsApi(name)
-  if (!reply.data) console.warn(`${name} failed:`, reply.error)
-  else if (!sameContent(reply.data, root[store])) root[store] = reply.data
+  const { reply, isOvertaken } = await current(root, 'contact', () => root.wsApi(name))
+  // Somebody who is no longer a contact may well be known.
+  const isGone = (uid: string) => name !== 'people-i-may-know' && isOvertaken(uid)
+  const uids = reply.data?.filter((uid) => !isGone(uid))
+  if (!uids) console.warn(`${name} failed:`, reply.error)
+  else if (!sameContent(uids, root[store])) root[store] = uids
   return reply
 }
 
-const pushed = perRoot(
-  () => new Pushed(),
-  (root) => root.knownUserStore,
-)
-
-const userLookUp = perRoot(
-  (root) => {
-    const known = KnownUsers(root.knownUserStore)
-    return new LookUp(async (uids) => {
-      const inNetwork = uids.filter((uid) => !known.get(uid)?._transient)
-      if (!inNetwork.length) return
-      const pushes = pushed(root)
-      const since = pushes.count
-      const { data, error } = await root.getContactObjs(inNetwork)
-      if (error) console.warn('People could not be loaded:', error)
-      await pushes.store(
-        data ?? [],
-        since,
-        ({ user_uid }) => user_uid!,
-        (people) => known.upsert(people, 'COMPARE'),
-      )
-      for (const user of error ? [] : inNetwork.flatMap((uid) => known.get(uid) ?? []))
-        user._loadState = user.first_name ? 'OK' : 'NOT_FOUND'
-    })
-  },
-  (root) => root.knownUserStore,
-)
+const userLookUp = perUser((root) => {
+  const known = KnownUsers(root.knownUserStore)
+  return new LookUp(async (uids) => {
+    const inNetwork = uids.filter((uid) => !known.get(uid)?._transient)
+    if (!inNetwork.length) return
+    const { reply, store, partly } = await current(root, 'user', () => root.getContactObjs(inNetwork))
+    if (reply.error) return console.warn('People could not be loaded:', reply.error)
+    await store((people) => known.upsert(people, 'COMPARE'))
+    for (const user of inNetwork.flatMap((uid) => known.get(uid) ?? []))
+      user._loadState = user.first_name ? 'OK' : 'NOT_FOUND'
+    void root.getKnownUsers(partly(inNetwork))
+  })
+})
 
 const suggestionsLoad = perRoot((root) =>
   debounce(async () => {
@@ -109,9 +98,10 @@ const suggestionsLoad = perRoot((root) =>
 
 const contactGroupsLoad = perRoot((root) =>
   debounce(async () => {
-    const { data, error } = await root.wsApi('my-contact-groups')
-    if (error) console.warn('Contact groups could not be loaded:', error)
-    const groups = data?.map(addContactGroupLabel)
+    const { reply, isOvertaken } = await current(root, 'contactGroup', () => root.wsApi('my-contact-groups'))
+    if (reply.error) console.warn('Contact groups could not be loaded:', reply.error)
+    const answered = reply.data?.filter((group) => !isOvertaken(group)).map(addContactGroupLabel)
+    const groups = answered && [...answered, ...root.myContactGroupsStore.filter(isOvertaken)]
     if (groups && !sameContent(groups, root.myContactGroupsStore)) root.myContactGroupsStore = groups
     root.wsCompleted('my-contact-groups')
   }, 500),
@@ -267,7 +257,7 @@ export const _users = rootMixin<UsersStore>()({
 
     async contactGroupDelete(groupUid) {
       const reply = await this.wsApi('contact-group-delete', groupUid)
-      if (!reply.error) this['on-remove-contact-group'](reply.data ?? groupUid)
+      if (!reply.error) takePush(this, 'remove-contact-group', reply.data ?? groupUid)
       return reply
     },
 
@@ -290,7 +280,6 @@ export const _users = rootMixin<UsersStore>()({
 
     'on-update-contact'(user) {
       KnownUsers(this.knownUserStore).upsert(user, 'COMPARE')
-      if (user.user_uid && user.first_name) pushed(this).note(user.user_uid)
     },
 
     'on-remove-contact'(uid) {
