@@ -114,23 +114,32 @@ test('one of two takes over a referred patient, and a handover is declined', asy
   expect(percival.card.provider).toMatchObject(provider)
 })
 
-test('what others write about a patient stays when somebody saves the form', async ({ openAs, sandbox }) => {
-  const uid = uidOf('patient:percival-okonjo')
-  const page = await openAs('amelia', `${card('percival-okonjo')}/edit`)
-  await page.getByTestId('input:first_name').fill('Percy')
+test('a card from before the line was lost takes nothing away when it is corrected', async ({
+  openAs,
+  sandbox,
+}) => {
+  const uid = uidOf('patient:edith-marlowe')
+  const page = await openAs('amelia', `${card('edith-marlowe')}/edit`)
+  await page.getByTestId('input:first_name').fill('Edie')
+  await page.getByTestId('input:clinical_info').fill('Left hip, day 2')
   await page.getByTestId('action:toggle-expand(top)').click()
   await page.getByTestId('input:label').fill('Bed')
   await page.getByTestId('input:value').fill('7B 3')
-  const patientObj = { mobile_phone: '0491 570 999', identifiers: [{ label: 'MRN', value: '7741777' }] }
+  sandbox.faults.outage({ ms: 4000 })
+  const patientObj = {
+    clinical_info: 'ANAPHYLAXIS TO PENICILLIN',
+    mobile_phone: '0491 570 999',
+    identifiers: [{ label: 'MRN', value: '7741777' }],
+  }
   await sandbox.faults.act({
     as: personUid('amelia'),
     requests: [['update-patient', { patient_uid: uid, patientObj }]],
   })
-  await expect(page.getByTestId('input:mobile_phone')).toHaveValue('0491 570 999')
   await page.getByTestId('patient-edit').locator('[type=submit]').click()
-  await expect(page.getByTestId('patient-card')).toContainText('Percy Okonjo')
+  await expect(page.getByTestId('patient-card')).toContainText('Edie Marlowe')
   expect(sandbox.world.patients.get(uid)!.card).toMatchObject({
-    first_name: 'Percy',
+    first_name: 'Edie',
+    clinical_info: 'Left hip, day 2\nANAPHYLAXIS TO PENICILLIN',
     mobile_phone: '0491 570 999',
     identifiers: expect.arrayContaining([
       { label: 'MRN', value: '7741777' },

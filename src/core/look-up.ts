@@ -3,8 +3,8 @@ import { shallowRef } from 'vue'
 interface Batch {
   keys: Set<string>
   send(): void
-  /** Settles when the answer is stored. */
-  done: Promise<void>
+  /** Settles when the answer is stored, with whether one came. */
+  done: Promise<boolean>
 }
 
 /**
@@ -32,9 +32,9 @@ export class LookUp {
     if (!this.onTheirWay.has(key) && !this.asked.has(key)) void this.load([key])
   }
 
-  /** Asks for these keys in any case and settles when the answer is stored. */
-  load(keys: string[], now = false): Promise<void> {
-    if (!keys.length) return Promise.resolve()
+  /** Asks for these keys in any case and settles when the answer is stored, with whether one came. */
+  load(keys: string[], now = false): Promise<boolean> {
+    if (!keys.length) return Promise.resolve(true)
     const batch = (this.next ??= this.open())
     for (const key of keys) {
       batch.keys.add(key)
@@ -67,6 +67,7 @@ export class LookUp {
           this.asked.set(key, isAnswered)
         }
       }
+      return isAnswered
     })
     const timer = setTimeout(send, 50)
     return { keys, send, done }

@@ -32,7 +32,7 @@ export interface CasesStore extends PushHandlers<CasePushes> {
   /** Makes room for cases without asking for them. */
   bulkCaseInit(case_keys: string[]): void
   /** Asks for these cases, also again, and settles when their records are there. */
-  getKnownCase(case_keys: string | string[]): Promise<void>
+  getKnownCase(case_keys: string | string[]): Promise<boolean>
   getCaseObjs(query: DataOf<'get-case-objs'>): Promise<ReplyOf<'get-case-objs'>>
   /** One page of cases. A page that was loaded before is not asked for again unless forced. */
   getMyTeamCases(query: TeamCasesQuery, options?: { forceFetch?: boolean }): Promise<Page<CaseCursor>>

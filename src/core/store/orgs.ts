@@ -47,7 +47,7 @@ interface OrgRecordsStore extends PushHandlers<MembershipPushes> {
   orgMutate(org: OrgRecord): OrgRecord
   /** The record at once; its fields fill in when the server answers. `force` asks in any case. */
   knownOrg(org_uid: string, force?: boolean): KnownOrg
-  getKnownOrgs(uids: string[]): Promise<void>
+  getKnownOrgs(uids: string[]): Promise<boolean>
   getMyOrgs(): Promise<void>
   getOrgTeams(org_uid: string, params?: OrgTeamsQuery): Promise<ReplyOf<'org-teams'>>
   suggestedOrgs(payload?: object): Promise<KnownOrg[]>

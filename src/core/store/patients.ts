@@ -48,8 +48,8 @@ interface PatientRecordsStore extends PushHandlers<PatientPushes> {
   getMyPatientsTags(): Promise<void>
   /** The record at once; its fields follow when the server answers. */
   knownPatient(patient_uid: string, refreshReadOnly?: boolean): PatientObj
-  /** Asks for these patients in any case and settles when the answer is stored. */
-  syncKnownPatients(uids: string | string[]): Promise<void>
+  /** Asks for these patients in any case and settles when the answer is stored, with whether one came. */
+  syncKnownPatients(uids: string | string[]): Promise<boolean>
   /** Joins the marks of 500 ms. */
   markPatientRead(patient_uid: string, readType: PatientReadType): void
   markPatientsRead(patient_uids: string[], readType?: PatientReadType): Promise<Envelope>

@@ -30,7 +30,7 @@ interface TeamRecordsStore extends PushHandlers<TeamPushes> {
   /** The stored record at once; its fields fill in when the server answers. `force` asks for it again. */
   knownTeam(team_uid: string | null | undefined, force?: boolean): KnownTeam
   /** Asks for these teams, also again, and settles when their records are there; `now` does not wait for others. */
-  getKnownTeams(team_uids: string[], now?: boolean): Promise<void>
+  getKnownTeams(team_uids: string[], now?: boolean): Promise<boolean>
   /** Whether the user belongs to the team, active or not. */
   _teamIsMember(team: Pick<KnownTeam, 'myLevel'>): boolean
   /** The uids of everybody who belongs to the team's organisation, when it is one of the user's own. */

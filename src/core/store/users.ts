@@ -33,7 +33,7 @@ export interface UsersStore extends PushHandlers<PeoplePushes> {
   /** The record at once; its fields fill in when the server answers. */
   knownUser(uid: string | null | undefined): KnownUser
   /** Asks for these people, also again, and settles when their records are there; `now` does not wait for others. */
-  getKnownUsers(uids: string | string[], now?: boolean): Promise<void>
+  getKnownUsers(uids: string | string[], now?: boolean): Promise<boolean>
   /** Somebody who is not in the network: known to this page only and never asked for. */
   pushTransientUsers(user: Partial<KnownUser> & { user_uid: string }): void
   getContactObjs(uids: string[]): Promise<ReplyOf<'get-contact-objs'>>

@@ -89,8 +89,8 @@ const writtenIdentifiers = (identifiers: Identifier[]): Identifier[] =>
       value: typeof one.value === 'string' ? withoutTags(one.value) : (one.value ?? ''),
     }))
 
-/** The form as the server takes it. */
-export const toRecord = (form: PatientForm): Partial<PatientObj> => ({
-  ...(form as Partial<PatientObj>),
-  identifiers: writtenIdentifiers(form.identifiers),
+/** Fields of the form as the server takes them. */
+export const toRecord = ({ identifiers, ...fields }: Partial<PatientForm>): Partial<PatientObj> => ({
+  ...(fields as Partial<PatientObj>),
+  ...(identifiers && { identifiers: writtenIdentifiers(identifiers) }),
 })

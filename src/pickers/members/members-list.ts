@@ -54,7 +54,7 @@ export function useMembersList<M extends Member>(members: () => M[]) {
 
   /** Thousands in one answer would stop the page for a moment. */
   const loadInPieces = async (uids: string[]) => {
-    const requests: Promise<void>[] = []
+    const requests: Promise<boolean>[] = []
     await inPieces(uids, (piece) => requests.push(root.getKnownUsers(piece, true)))
     await Promise.all(requests)
   }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { mergeLists } from './merge-lists'
+import { mergeLists, mergeTexts } from './merge-lists'
 
 const isSame = (one: { id: string }, other: { id: string }) => one.id === other.id
 const list = (text: string) =>
@@ -24,4 +24,21 @@ it.each([
   ['an empty list', '', 'a', 'b', 'a b'],
 ])('%s', (_, before, mine, theirs, merged) => {
   expect(written(mergeLists(list(before), list(mine), list(theirs), isSame))).toEqual(merged.split(' '))
+})
+
+it.each([
+  ['each changed another line', 'a b c', 'A b c', 'a b C', 'A b C'],
+  ['both wrote into an empty text', '', 'a', 'b c', 'a b c'],
+  ['both changed the same line', 'a b', 'a mine', 'a theirs', 'a mine theirs'],
+  ['the other removed a line', 'a b c', 'a b c d', 'a c', 'a c d'],
+  ['a line stands twice', 'x 5 y 5', 'x 5 y 5 z', 'x 5 y 6', 'x 5 y 5 z 6'],
+  ['both wrote the same', 'a', 'a b c', 'a b c', 'a b c'],
+])('texts: %s', (_, ...versions) => {
+  const [before, mine, theirs, merged] = versions.map((text) => text.replaceAll(' ', '\n')) as [
+    string,
+    string,
+    string,
+    string,
+  ]
+  expect(mergeTexts(before, mine, theirs)).toBe(merged)
 })

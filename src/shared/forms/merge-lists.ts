@@ -45,3 +45,31 @@ export function mergeLists<T>(before: T[], mine: T[], theirs: T[], isSame: IsSam
     return !old || anyDifference(left, old) ? left : []
   })
 }
+
+/** Where a row of lines stands in a text. */
+const placesOf = (row: string[], lines: string[]): number[] =>
+  row.length ? lines.flatMap((_, at) => (row.every((line, n) => lines[at + n] === line) ? at : [])) : []
+
+/**
+ * The same for texts. Where the lines that the other changed are not there any more, the new ones come at the end:
+ * nothing that either wrote is lost or taken apart.
+ */
+export function mergeTexts(before: string | null, mine: string | null, theirs: string | null): string {
+  const [old, my, now] = [before, mine, theirs].map((text) => (text ? text.split('\n') : [])) as [
+    string[],
+    string[],
+    string[],
+  ]
+  const shorter = Math.min(old.length, now.length)
+  let start = 0
+  while (start < shorter && old[start] === now[start]) start++
+  let end = 0
+  while (end < shorter - start && old.at(-1 - end) === now.at(-1 - end)) end++
+
+  const changed = old.slice(start, old.length - end)
+  const written = now.slice(start, now.length - end)
+  const places = placesOf(changed, my)
+  if (places.length === 1) my.splice(places[0]!, changed.length, ...written)
+  else if (!placesOf(written, my).length) my.push(...written)
+  return my.join('\n')
+}

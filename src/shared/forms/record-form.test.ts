@@ -1,12 +1,22 @@
 import { effectScope, nextTick, reactive } from 'vue'
 import { expect, test } from 'vitest'
+import { mergeTexts } from './merge-lists'
 import { useRecordForm } from './record-form'
 
 const blank = { name: null as string | null, about: null as string | null, tags: [] as string[] }
 
+const merge = {
+  about: mergeTexts,
+  tags: (before: string[], mine: string[], theirs: string[]) => [
+    ...mine,
+    ...theirs.filter((tag) => !before.includes(tag) && !mine.includes(tag)),
+  ],
+}
+
 function edit() {
   const record = reactive({ name: '', about: 'Ward 7B', tags: ['a'] })
-  const form = effectScope().run(() => useRecordForm(blank, () => (record.name ? record : null)))!
+  const read = () => (record.name ? record : null)
+  const form = effectScope().run(() => useRecordForm(blank, read, undefined, merge))!
   return { record, ...form }
 }
 
@@ -17,7 +27,7 @@ async function editArrived() {
   return opened
 }
 
-test('untouched fields follow the record, touched ones stay, and all are sent', async () => {
+test('untouched fields follow the record, touched ones stay, and a save tells them apart', async () => {
   const { record, form, isDirty, save } = edit()
   expect(form).toEqual(blank)
   record.name = 'ICU'
@@ -33,9 +43,11 @@ test('untouched fields follow the record, touched ones stay, and all are sent', 
   expect([form.name, isDirty.value]).toEqual(['ICU Outreach', true])
 
   record.about = 'Ward 9'
-  await save(async (sent) =>
-    expect(sent).toEqual({ name: 'ICU Outreach', about: 'Ward 9', tags: ['a', 'b'] }),
-  )
+  await save(async (sent, changes) => {
+    const touched = { name: 'ICU Outreach', tags: ['a', 'b'] }
+    expect([sent, changes]).toEqual([{ ...touched, about: 'Ward 9' }, touched])
+    return true
+  })
 })
 
 test.each(['before', 'after'])('the server tells of a save %s it answers', async (order) => {
@@ -66,4 +78,31 @@ test('what was refused stays a change until it is given up', async () => {
   expect([form.name, isDirty.value]).toEqual(['Other', true])
   reset()
   expect([form.name, isDirty.value]).toEqual(['ICU', false])
+})
+
+test('texts are joined when they are saved, and nothing moves while somebody writes', async () => {
+  const { record, form, save } = await editArrived()
+  form.about = 'Ward 7B, quiet'
+  record.about = 'Ward 7B\nNo visitors'
+  await nextTick()
+  expect(form.about).toBe('Ward 7B, quiet')
+  await save(async (_, changes) => {
+    expect(changes).toEqual({ about: 'Ward 7B, quiet\nNo visitors' })
+    return true
+  })
+})
+
+test('what a lost try has made of the record is corrected, not joined', async () => {
+  const { record, form, save } = await editArrived()
+  form.about = '50 mg'
+  form.tags.push('50')
+  await save(async () => ({ error: 'The connection was lost' }))
+  Object.assign(record, { about: '50 mg', tags: ['a', '50'] })
+  await nextTick()
+  form.about = '10 mg'
+  form.tags[1] = '10'
+  await save(async (_, changes) => {
+    expect(changes).toEqual({ about: '10 mg', tags: ['a', '10'] })
+    return {}
+  })
 })

@@ -1,5 +1,6 @@
 import { computed, reactive, shallowRef, watch } from 'vue'
 import { deepToRaw } from '@/core/plain'
+import type { Envelope } from '@/core/protocol/envelope'
 import type { FieldPath } from './snapshot'
 import { makeSnapshot } from './snapshot'
 
@@ -13,7 +14,8 @@ export type Merge<F> = {
  * has changed stays under their hand. So the form always holds what a save has to send.
  *
  * `read` gives the fields as the record has them, or nothing while it has not arrived. Keys like
- * "profession.id" say by what a field is compared. A touched field with a `merge` takes in what the record has got since.
+ * "profession.id" say by what a field is compared. A touched field with a `merge` takes in what the record has got
+ * since; texts do so when they are saved, and nothing moves under somebody's cursor.
  */
 export function useRecordForm<F extends object>(
   blank: F,
@@ -37,10 +39,12 @@ export function useRecordForm<F extends object>(
 
   /** The record when the form last looked. */
   let seen = present(null)
+  /** Whatever has become of it: what the form itself has made of the record is no news. */
+  let sent: F | undefined
   let saves = 0
 
   /** Leaves the form alone while a save is under way: the record may still show what was there before. */
-  function follow() {
+  function follow(isSaving = false) {
     const record = read()
     if (!record || saves) return
     const now = present(record)
@@ -49,23 +53,38 @@ export function useRecordForm<F extends object>(
       const field = fieldOf(key)
       if (isSame(seen, now, field)) continue
       if (isSame(saved, form, key)) form[field] = deepToRaw(now[field])
-      else if (merge[field])
+      else if (merge[field] && !(sent && isSame(sent, now, field))) {
+        if (typeof form[field] === 'string' && !isSaving) {
+          now[field] = seen[field]
+          continue
+        }
         form[field] = merge[field](saved[field], deepToRaw(form[field]), deepToRaw(now[field]))
+      }
       saved[field] = now[field]
     }
     seen = now
     snapshot.value = makeSnapshot(saved, keys)
   }
-  watch(read, follow, { deep: true, immediate: true })
+  watch(read, () => follow(), { deep: true, immediate: true })
 
-  /** Sends the form. Where an answer comes back, the record has what was sent. */
-  async function save<R>(send: (fields: F) => Promise<R>): Promise<R> {
-    follow()
-    const sent = deepToRaw(form)
+  /** What somebody has changed. */
+  const changesOf = (fields: F) =>
+    Object.fromEntries(
+      keys
+        .filter((key) => !isSame(snapshot.value.original, fields, key))
+        .map((key) => [fieldOf(key), fields[fieldOf(key)]]),
+    ) as Partial<F>
+
+  /** Sends the form, or its changes alone. Where a success comes back, the record has what was sent. */
+  async function save<R extends Envelope | boolean | undefined>(
+    send: (fields: F, changes: Partial<F>) => Promise<R>,
+  ): Promise<R> {
+    follow(true)
+    const written = (sent = deepToRaw(form))
     saves++
     try {
-      const reply = await send(sent)
-      if (reply) snapshot.value = makeSnapshot(sent, keys)
+      const reply = await send(written, changesOf(written))
+      if (reply && !(typeof reply === 'object' && reply.error)) snapshot.value = makeSnapshot(written, keys)
       return reply
     } finally {
       saves--

@@ -10,9 +10,12 @@ export type Outcome = Envelope | boolean
 /**
  * Sends the commands of a form or of a group of buttons, once at a time, and tells the user about a refusal.
  * With a key, the page's loader covers what takes long, and other screens with the same key wait too.
- * `ofPage`: see `useStay`.
+ * `ofPage`: see `useStay`. `about` names the record to whoever has gone on to another one when a refusal comes.
  */
-export function useSubmit(key?: string, options?: { ofPage?: boolean }) {
+export function useSubmit(
+  key?: string,
+  { about, ...options }: { ofPage?: boolean; about?: () => string | null | undefined } = {},
+) {
   const root = useRoot()
   const begin = useStay(options)
   const isSending = ref(false)
@@ -24,6 +27,12 @@ export function useSubmit(key?: string, options?: { ofPage?: boolean }) {
   function setSending(on: boolean) {
     if (key) root.loading(key, on)
     else isSending.value = on
+  }
+
+  function isSuccess(reply: Outcome, isHere: boolean): boolean {
+    if (typeof reply === 'boolean') return reply
+    const name = !isHere && reply.error && about?.()
+    return root.succeeded(name ? { error: `${name}: ${reply.error}` } : reply)
   }
 
   /**
@@ -43,7 +52,7 @@ export function useSubmit(key?: string, options?: { ofPage?: boolean }) {
     try {
       const reply = await stay.step(send(stay.step))
       if (typeof reply === 'object') errors.value = reply.errors ?? {}
-      const isDone = typeof reply === 'boolean' ? reply : root.succeeded(reply)
+      const isDone = isSuccess(reply, stay.isHere())
       failed.value = !isDone
       if (!isDone) return
       done?.(reply)

@@ -20,13 +20,20 @@ export interface SettingsFormOptions<F extends object> {
   /** Whether the form may be sent; otherwise the user has been told. */
   check: () => boolean
   /** Brings the record up to date, since the form is sent whole. */
-  refresh?: () => Promise<Envelope | void>
+  refresh?: () => Promise<Envelope>
   send: (fields: F) => Promise<Envelope>
 }
 
 /** The form that makes or changes a team or an organisation. */
 export function useSettingsForm<F extends object>(options: SettingsFormOptions<F>) {
-  const { makeBlank, read, drafted = makeBlank, check, refresh, send } = options
+  const {
+    makeBlank,
+    read,
+    drafted = makeBlank,
+    check,
+    refresh = async (): Promise<Envelope> => ({}),
+    send,
+  } = options
   const { sending, failed, errors, submit } = useSubmit(options.loadingKey)
   const keys = Object.keys(makeBlank()) as FieldPath<F>[]
   const record = useRecordForm(makeBlank(), read, keys, options.merge)
@@ -41,15 +48,9 @@ export function useSettingsForm<F extends object>(options: SettingsFormOptions<F
 
   /** Sends the form; what the server refuses stays as it is written. */
   const store = () =>
-    submit(async () => {
-      const fresh = await refresh?.()
-      if (fresh?.error) return fresh
-      let reply: Envelope = {}
-      await record.save(async (fields) => {
-        reply = await send(fields)
-        return !reply.error
-      })
-      return reply
+    submit(async (step) => {
+      const fresh = await step(refresh())
+      return fresh.error ? fresh : record.save(send)
     })
 
   const save = async () => (check() ? store() : undefined)
