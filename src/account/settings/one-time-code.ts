@@ -7,7 +7,8 @@ import { useSubmit } from '@/shared/forms/submit'
  * refusal the user decides.
  */
 export function useOneTimeCode(send: (code: string) => Promise<Envelope>) {
-  const { sending, failed, errors, submit } = useSubmit()
+  const submission = useSubmit()
+  const { errors, submit } = submission
   const token = ref('')
   let firstAttemptOTP = true
 
@@ -22,5 +23,5 @@ export function useOneTimeCode(send: (code: string) => Promise<Envelope>) {
     return sendCode()
   }
 
-  return { token, sending, failed, errors, sendCode, autoSubmitOTP }
+  return { ...submission, submission, token, sendCode, autoSubmitOTP }
 }

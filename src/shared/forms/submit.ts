@@ -68,3 +68,5 @@ export function useSubmit(
 
   return { sending, failed, errors, submit }
 }
+
+export type Submission = ReturnType<typeof useSubmit>

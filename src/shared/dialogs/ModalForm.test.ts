@@ -1,0 +1,45 @@
+import { h, nextTick, ref } from 'vue'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Envelope } from '@/core/protocol/envelope'
+import { modals } from '../store/modals'
+import { atHome, mount } from '../test-mount'
+import ModalForm from './ModalForm.vue'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+/** A dialog whose form is sent, and answered when the test says so. */
+async function sendForm() {
+  const isOpen = ref(true)
+  const told: unknown[] = []
+  let answer!: (reply: Envelope) => void
+  const dialog = () =>
+    isOpen.value &&
+    h(ModalForm, {
+      send: () => new Promise<Envelope>((resolve) => (answer = resolve)),
+      onSent: () => told.push('sent'),
+      onClose: () => (isOpen.value = false),
+    })
+  const members = {
+    $route: { path: '/' },
+    succeeded: (reply: Envelope) => !reply.error,
+    $toaster: { response: ({ message }: Envelope) => told.push(message) },
+  }
+  mount({ render: dialog }, {}, members, undefined, [atHome, modals])
+  await nextTick()
+  document.querySelector('form')!.dispatchEvent(new Event('submit', { cancelable: true }))
+  return { isOpen, told, answer }
+}
+
+test.each<[string, Envelope, boolean, unknown[], boolean]>([
+  ['a success closes it', { message: 'Thanks' }, true, ['Thanks', 'sent'], false],
+  ['a refusal leaves it open', { error: 'No' }, true, [], true],
+  ['whoever has closed it only hears the message', { message: 'Thanks' }, false, ['Thanks'], false],
+])('%s', async (_, reply, stays, expected, staysOpen) => {
+  const { isOpen, told, answer } = await sendForm()
+  isOpen.value = stays
+  await nextTick()
+  answer(reply)
+  await vi.advanceTimersByTimeAsync(0)
+  expect([told, isOpen.value]).toEqual([expected, staysOpen])
+})
