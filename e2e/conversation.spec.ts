@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { password } from '../sandbox/account/accounts'
 import { personUid } from '../sandbox/account/people'
 import { uidOf } from '../sandbox/uid'
 import { answerPrompt, expect, rootOf, test, thread } from './fixtures'
@@ -129,6 +130,8 @@ test('nothing is lost or doubled while the connection is away', async ({ openAs,
   }
   await send(amelia, 'Said in the lift')
   await expect(amelia.getByText('You are currently offline')).toBeVisible()
+  await amelia.keyboard.type('Not if the pulse ')
+  await amelia.keyboard.press('Enter')
   const message = { group_uid: ward, message: 'Said meanwhile', key: 1 }
   await sandbox.faults.act({ as: personUid('tom'), requests: [['send-chat-message', message]] })
   sandbox.onRequest = undefined
@@ -138,8 +141,9 @@ test('nothing is lost or doubled while the connection is away', async ({ openAs,
   await expect(item(amelia, 'Said in the lift')).toHaveCount(1)
   await expect(item(amelia, 'Said in the lift').getByLabel('Sending')).toHaveCount(0)
   await expect(resend(amelia, 'Said in the lift')).toHaveCount(0)
-  await send(amelia, 'Back again')
-  await expect(items(amelia).last()).toContainText('Back again')
+  await amelia.keyboard.type('is below 50')
+  await amelia.keyboard.press('Enter')
+  await expect(items(amelia).last()).toContainText('Not if the pulse is below 50')
 })
 
 test('a card shows what became of its patient while the connection was away', async ({ openAs, sandbox }) => {
@@ -334,12 +338,11 @@ test('whoever reads an older place hears of what is new, and has not read it', a
   await expect(item(tom, 'Now really').locator('.read-by .avatar-thumbnail')).toHaveCount(0)
 })
 
-test('a message that failed is found again from anywhere, and outlives a reload', async ({
+test('a message that failed is found again from anywhere, and outlives page and session', async ({
   openAs,
   sandbox,
 }) => {
   const amelia = await openAs('amelia', thread('ward-7b'))
-  const tom = await openAs('tom', thread('ward-7b'))
   const row = amelia.getByTestId('message-list-item|Ward 7B Respiratory')
   const mark = row.getByLabel('A message was not sent')
   sandbox.faults.rule({ name: 'send-chat-message', times: 1, delay: 1500, error: 'Refused' })
@@ -349,8 +352,18 @@ test('a message that failed is found again from anywhere, and outlives a reload'
   await expect(toast).toContainText('Ward 7B Respiratory')
   await expect(mark).toBeVisible()
 
-  await amelia.reload()
+  // What had arrived when the server ended the session is not offered again.
+  sandbox.faults.rule({ name: 'send-chat-message', times: 1, lose: 'reply' })
+  await send(amelia, 'Potassium at 6')
+  await expect(amelia.getByText('Potassium at 6')).not.toHaveCount(0)
+  sandbox.faults.drop({ code: 1000, reason: 'kick_maintenance' })
+  await expect(row).toHaveCount(0)
+  await (
+    await rootOf(amelia)
+  ).evaluate((root, password) => root.loginUser({ email: 'amelia@zozi.example', password }), password)
   await expect(mark).toBeVisible()
+  await expect(amelia.getByLabel('A message was not sent')).toHaveCount(1)
+  const tom = await openAs('tom', thread('ward-7b'))
   await row.click()
   await resend(amelia, 'Hold the warfarin').click()
   await expect(item(tom, 'Hold the warfarin')).toHaveCount(1)

@@ -14,6 +14,11 @@ const operations = {
   remove: (key: string) => void ACTIVE_STORE.delete(key),
   enable: (key: string) => void (isKey(key) && ENABLED_STORE.add(key)),
   disable: (key: string) => void ENABLED_STORE.delete(key),
+  /** For the next user. */
+  clear() {
+    ACTIVE_STORE.clear()
+    ENABLED_STORE.clear()
+  },
 }
 
 /** Marks by which the sending code tells a message's line whether it is on its way or has failed. */

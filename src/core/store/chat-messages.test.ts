@@ -2,8 +2,10 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { useActiveEnabledActions } from '../active-actions'
 import type { DataOf, Envelope } from '../protocol'
 import type { ChatMessage, MessageBody } from '../records/messages'
+import { persist } from '../persist'
 import { _messages } from './messages'
 import { testRoot } from './test-root'
+import { hasFailedMessage } from './thread-engine'
 
 const group_uid = 'ward-7b'
 const me = 'amelia'
@@ -12,7 +14,11 @@ beforeEach(() => {
   vi.useFakeTimers()
   for (const kind of ['warn', 'error', 'log'] as const) vi.spyOn(console, kind).mockImplementation(() => {})
 })
-afterEach(() => vi.useRealTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  localStorage.clear()
+  persist.user = null
+})
 
 /** One conversation with a server that answers and pushes in its own time. */
 function conversation({ chunk = 4, held = 10 } = {}) {
@@ -160,6 +166,36 @@ describe('sending', () => {
     expect(second).toEqual({ ...first, message: '%FIXED%' })
     expect(second).toMatchObject(closing)
     expect([failed.pending, isEnabled(action), isActive(action)]).toEqual([false, false, false])
+  })
+
+  it('knows the message by its own id as soon as the answer is there', async () => {
+    const { root, answers, store } = conversation({ held: 0 })
+    answers['send-chat-message'] = ({ key, message }) => ({
+      msgObj: store({ message }, { key, user_uid: me }),
+    })
+    await root.sendChat(group_uid, '50 mg')
+    expect(root.chatThreadMessageStore[group_uid]).toMatchObject([{ msg_id: 1, pending: false }])
+  })
+
+  it.each([
+    ['arrived, but nobody heard of it', true],
+    ['did not arrive', false],
+  ])('asks the server after the session has ended whether a message %s', async (_, hasArrived) => {
+    persist.user = me
+    const before = conversation()
+    before.answers['send-chat-message'] = () => new Promise(() => {})
+    void before.root.sendChat(group_uid, 'Stop heparin')
+    const { key } = before.sentData('send-chat-message')[0]!
+    before.app.unmount()
+    useActiveEnabledActions().clear()
+
+    const { root, say, store, settle, texts } = conversation()
+    if (hasArrived) store({ message: 'Stop heparin' }, { key, user_uid: me })
+    for (let later = 0; later < 9; later++) say()
+    root.trigger('connected')
+    await settle()
+    expect(hasFailedMessage(group_uid)).toBe(!hasArrived)
+    expect(texts().includes('Stop heparin')).toBe(!hasArrived)
   })
 
   it('counts as done when only the answer was lost', async () => {

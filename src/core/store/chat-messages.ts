@@ -1,3 +1,4 @@
+import { useActiveEnabledActions } from '../active-actions'
 import { isPlainObj } from '../list'
 import { perRoot } from '../per-root'
 import type { DataOf, Envelope, PushHandlers, ReplyOf } from '../protocol'
@@ -79,6 +80,7 @@ const threads = perRoot(
   (root) => {
     const storedGroup = (group_uid: string) => ChatThreadGroups(root.chatThreadGroupsStore).get(group_uid)
     return new Threads<ChatMessage>({
+      me: () => root.userObj.user_uid,
       name: 'chat',
       records: ThreadContent,
       lists: root.chatThreadMessageStore,
@@ -120,6 +122,7 @@ export const _chatMessages = rootMixin<ChatMessagesStore>()({
 
   created() {
     this.when(this, 'connected', () => threads(this).reconnected())
+    this.when(this, 'logout-complete', () => useActiveEnabledActions().clear())
   },
 
   methods: {

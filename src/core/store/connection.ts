@@ -187,8 +187,9 @@ function handleLogin(root: Root) {
   trace('login-success')
 }
 
-function handleLogout() {
-  forgetUnsent()
+function handleLogout(reason: string) {
+  // Signed out in another tab. Otherwise the server has ended the session, and its user comes back.
+  if (reason === 'LOGOUT') forgetUnsent()
   persist.user.off()
   persist.user = null
 }
@@ -244,6 +245,7 @@ export const connection = rootMixin<ConnectionStore>()({
     persist.user = readStoredSession()?.userObj?.user_uid
     this.when(this, 'no-credentials', () => (persist.user = null))
     this.when(this, 'login-success', () => handleLogin(this))
+    this.when(this, 'logout-intent', forgetUnsent)
     this.when(this, 'logout-complete', handleLogout)
     this.when(this, 'resume', () => {
       void useI18nActions(this.config).checkRegion()

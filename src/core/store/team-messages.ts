@@ -87,6 +87,7 @@ const threads = perRoot(
   (root) => {
     const storedTeam = (team_uid: string) => KnownTeams(root.knownTeamsStore).get(team_uid)
     return new Threads<TeamMessage>({
+      me: () => root.userObj.user_uid,
       name: 'team',
       records: TeamThreadContent,
       lists: root.teamThreadMessageStore,

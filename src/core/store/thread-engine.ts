@@ -11,6 +11,8 @@ import { UnsentMessages } from './unsent'
 
 /** In what the threads of conversations and those of teams differ. */
 interface ThreadKind<M extends ThreadMessage> {
+  /** Who uses the page now. */
+  me(): string | undefined
   /** Tells apart what the two kinds keep in the browser. */
   name: string
   records(list: M[]): RecordStore<M, 'msg_id'>
@@ -85,12 +87,9 @@ export class Threads<M extends ThreadMessage> {
   )
 
   private readonly unsent: UnsentMessages<M>
-  private hasRestored = false
 
   constructor(private readonly kind: ThreadKind<M>) {
     this.unsent = new UnsentMessages(kind.name)
-    // What is on its way as the page goes may have been lost: its stored copy takes its place if it was not.
-    window.addEventListener('pagehide', () => this.keepUnsent())
   }
 
   list(uid: string): M[] {
@@ -113,23 +112,34 @@ export class Threads<M extends ThreadMessage> {
     this.outdated.add(uid)
   }
 
-  private keepUnsent(): void {
-    for (const [uid, list] of Object.entries(this.kind.lists))
-      for (const message of toRaw(list))
-        if (message.pending && this.actions.isActive(resendAction(uid, message.msg_id)))
-          this.unsent.keep(uid, message.msg_id, message)
+  /**
+   * Messages without an answer stand in their threads again. Those that the server has not got wait to be sent
+   * once more.
+   */
+  private async restoreUnsent(uid: string, message: M, after?: number): Promise<void> {
+    const { msg_id: key } = message
+    const action = resendAction(uid, key)
+    if (this.actions.isActive(action)) return
+    this.actions.add(action)
+    this.actions.disable(action)
+    this.kind.records(this.list(uid)).upsert(message, 'INSERT')
+    const stored = await this.findSent(uid, message, after)
+    if (!this.isOurs(message)) return
+    this.actions.remove(action)
+    if (stored) this.confirm(uid, this.list(uid), [stored])
+    else if (this.kind.records(this.list(uid)).has(key)) this.actions.enable(action)
   }
 
-  /** Messages that failed before the page was loaded wait in their threads to be sent again. */
-  private restoreUnsent(): void {
-    if (this.hasRestored) return
-    this.hasRestored = true
-    for (const { uid, message } of this.unsent.all()) {
-      const records = this.kind.records(this.list(uid))
-      if (!records.has(message.msg_id)) records.upsert(message, 'INSERT')
-      this.actions.enable(resendAction(uid, message.msg_id))
-    }
+  /** Asks the server for the stored copy of a message, which came after the given one. */
+  private async findSent(uid: string, { key, user_uid }: M, after = 0): Promise<M | undefined> {
+    const { data } = await this.kind.fetchChunk(uid, after ? { sinceMsgId: after } : {})
+    const stored = data?.find((message) => message.key === key && message.user_uid === user_uid)
+    const newest = data?.at(-1)?.msg_id ?? 0
+    return stored || !after || newest <= after ? stored : this.findSent(uid, { key, user_uid } as M, newest)
   }
+
+  /** Nobody else has signed in since it was written. */
+  private isOurs = ({ user_uid }: M): boolean => user_uid === this.kind.me()
 
   /** Takes back a message that has not been sent. */
   discard(uid: string, key: number): void {
@@ -140,7 +150,7 @@ export class Threads<M extends ThreadMessage> {
 
   /** Every thread may have missed something while the connection was lost. */
   reconnected(): void {
-    this.restoreUnsent()
+    for (const { uid, message, after } of this.unsent.all()) void this.restoreUnsent(uid, message, after)
     const { lists, singles } = this.kind
     for (const uid of [...Object.keys(lists), ...Object.keys(singles)]) this.interrupt(uid)
     this.lookUp.retry((key) => {
@@ -250,7 +260,8 @@ export class Threads<M extends ThreadMessage> {
 
   /**
    * Shows a message at once and sends it. When that fails, it stays to be sent again, then with
-   * the reply, type and team that it has. Nothing happens, and nothing comes back, while it is on its way.
+   * the reply, type and team that it has. Nothing happens, and nothing comes back, while it is on its way. Nothing
+   * comes back either when the user has changed.
    */
   async send(
     uid: string,
@@ -267,17 +278,20 @@ export class Threads<M extends ThreadMessage> {
     const unsent = { msg_id: key, key, timestamp: key, pending: true, ...fields } as Partial<M>
     const message = this.kind.records(this.list(uid)).upsert(unsent, 'INSERT')
     message.body.message = processText(resendMsgId ? text.replace('%FORCE_FAIL%', '%FIXED%') : text)
+    if (!resendMsgId) this.unsent.keep(uid, key, toRaw(message), this.kind.newestId(uid))
     const reply = await this.kind.deliver(message)
+    if (!this.isOurs(message)) return undefined
     this.actions.remove(action)
 
     const waiting = this.kind.records(this.list(uid)).get(key)
     if (waiting && reply.error) {
       this.actions.enable(action)
-      this.unsent.keep(uid, key, toRaw(waiting))
       return reply
     }
     this.unsent.forget(uid, key)
-    if (waiting) waiting.pending = false
+    // The server's own id: by the one that the message has here, nobody could correct it.
+    if (waiting && reply.msgObj) this.receive(uid, [{ ...reply.msgObj, key }])
+    else if (waiting) waiting.pending = false
     // When the stored copy is there already, only the answer was lost.
     else if (reply.error) return { msgObj: this.sent(uid, key, message.user_uid) }
     return reply
