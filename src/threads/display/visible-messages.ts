@@ -37,7 +37,9 @@ const dayOf = (timestamp: number) => new Date(timestamp).setHours(0, 0, 0, 0)
 
 function optionsOf(message: ThreadMessage, type: LineType, deleted: boolean, viewer: Viewer): ToolOptions {
   if (hidesNote(viewer, message)) return {}
-  const { body, pending, history, user_uid, msg_id, key } = message
+  const { body, history, user_uid, msg_id, key } = message
+  // The server knows a message by an id of its own, which comes a little later.
+  const pending = message.pending || msg_id === key
   const { ttDisabled } = viewer
   const text = body.message?.trim() ?? ''
   const isThumbsUp = text === thumbsUp
@@ -45,10 +47,8 @@ function optionsOf(message: ThreadMessage, type: LineType, deleted: boolean, vie
     type === 'thread-line-medias' ||
     type === 'thread-line-case-closing' ||
     (type === 'thread-line-text' && !body.type)
-  // The server knows a message by an id of its own, which comes a little later.
-  const isStored = !pending && msg_id !== key
-  const isOwn = !deleted && isStored && !!user_uid && user_uid === viewer.user_uid && isWriting
-  const mayReply = !ttDisabled.DISABLE_REPLY_FEATURE && !ttDisabled.reply && !deleted && isStored
+  const isOwn = !deleted && !pending && !!user_uid && user_uid === viewer.user_uid && isWriting
+  const mayReply = !ttDisabled.DISABLE_REPLY_FEATURE && !ttDisabled.reply && !deleted
   return {
     ...(pending && { pending }),
     ...(history?.length && { history: true }),
