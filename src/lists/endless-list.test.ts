@@ -24,7 +24,7 @@ async function setUp(server: Row[], more: Partial<ListSource<Row, Row>> = {}, kn
   const store = reactive(known)
   const filter = reactive({ textFind: '', selectFilter: null as { slug: string } | null })
   const asked: string[] = []
-  const world = { isDown: false, isNumbered: false }
+  const world = { isDown: false }
   const isFree = ({ isTaken }: Row) => !isTaken
 
   const put = (row: Row) => {
@@ -46,9 +46,9 @@ async function setUp(server: Row[], more: Partial<ListSource<Row, Row>> = {}, kn
     keyOf: ({ key }) => key,
     filter: () => filter,
     async load({ olderThan, offset }) {
-      asked.push(world.isNumbered ? `${offset}` : (olderThan?.key ?? 'start'))
+      asked.push(more.isNumbered ? `${offset}` : (olderThan?.key ?? 'start'))
       const next = server.filter(isFree).findIndex(({ key }) => key === olderThan?.key) + 1
-      return page(world.isNumbered ? offset : next)
+      return page(more.isNumbered ? offset : next)
     },
     refetch(keys) {
       asked.push(`again ${keys.join('')}`)
@@ -163,12 +163,15 @@ test('rows stay as they are until they have come in their new order', async () =
 
 test('a list that is paged by number skips nothing when rows above were taken', async () => {
   const server = rowsTo('i')
-  const { world, put, list, asked, shown, settle } = await setUp(server)
-  world.isNumbered = true
+  const { put, list, asked, shown, settle } = await setUp(server, { isNumbered: true })
   server[1]!.isTaken = true
   put(server[1]!)
-  list.changed('b')
   list.want(4)
   await settle()
-  expect([shown(), asked]).toEqual(['acdef', ['start', '2']])
+  expect([shown(), asked]).toEqual(['acdef', ['0', '2', '1']])
+  // Nobody has told yet that these are gone, and most of what was loaded is.
+  for (const at of [0, 2, 3]) server[at]!.isTaken = true
+  list.want(7)
+  await settle()
+  expect(shown()).toBe('acdefghi')
 })

@@ -36,8 +36,10 @@ export interface ListSource<T, Cursor extends object> {
    */
   records: () => T[]
   keyOf: (record: T) => string
-  /** Asks for a page. Whoever pages by `offset` always forces: what a known page held may stand elsewhere by now. */
+  /** Asks for a page. With `isNumbered` it always forces: what a known page held may stand elsewhere by now. */
   load: (from: PageStart<Cursor>, options: { forceFetch: boolean }) => Promise<Page<Cursor>>
+  /** Pages begin at an offset. Rows move up while others go, so each page begins with the last one's last row. */
+  isNumbered?: boolean
   filter: () => { textFind?: string | null; selectFilter?: { slug?: string | null } | null }
   /** What the rows are sorted by. After a change they stay as they are until the server has answered. */
   order?: () => string
@@ -55,15 +57,14 @@ interface Loaded<Cursor> {
   olderThan: Partial<Cursor>
   keys: Set<string>
   isWhole: boolean
+  /** How many rows of the server's list lie behind. */
+  offset: number
 }
 
 /** A list of the root's records that is loaded page by page, as far as the user scrolls. */
 export function useEndlessList<T extends object, Cursor extends object>(
   source: ListSource<T, Cursor>,
-): EndlessList<T> & {
-  /** For lists that are paged by offset: a record was pushed, and others may have moved up into its place. */
-  changed(key: string): void
-} {
+): EndlessList<T> {
   const root = useRoot()
   const { run } = useLatestRequest()
 
@@ -76,9 +77,6 @@ export function useEndlessList<T extends object, Cursor extends object>(
   const wanted = ref(0)
   /** The keys of what the server has told since the connection was made. */
   const told = new Set<string>()
-  let requests = 0
-  /** Loaded records that have changed since, by the latest request before: others may stand in their places. */
-  const moved = new Map<string, number>()
 
   const slug = computed(() => source.filter().selectFilter?.slug ?? '')
   const text = computed(() => source.filter().textFind ?? '')
@@ -106,17 +104,22 @@ export function useEndlessList<T extends object, Cursor extends object>(
     return count < records.value.length ? records.value.slice(0, count) : records.value
   })
 
+  /** The page behind what is loaded. A numbered one that does not touch it leaves rows out: then it begins earlier. */
+  async function pageBehind(before: Loaded<Cursor> | undefined, forceFetch: boolean) {
+    const { olderThan, offset: end = 0, keys } = before ?? {}
+    for (let overlap = source.isNumbered ? 1 : 0; ; overlap *= 2) {
+      const offset = Math.max(0, end - overlap)
+      const page = await source.load({ olderThan, offset }, { forceFetch })
+      const isTouching = !offset || !overlap || keys?.has(page.keys[0] ?? '')
+      if (page.error || isTouching) return { ...page, offset: offset + page.keys.length }
+    }
+  }
+
   async function load(from: 'start' | 'next', { delay = 0, forceFetch = false } = {}) {
     isLoading.value = true
     failed.value = undefined
     const before = from === 'next' ? loaded.value : undefined
-    if (!before) moved.clear()
-    const request = ++requests
-    const start = {
-      olderThan: before?.olderThan,
-      offset: [...(before?.keys ?? [])].filter((key) => !moved.has(key)).length,
-    }
-    const page = await run(() => source.load(start, { forceFetch }), delay).catch((failure: unknown) => {
+    const page = await run(() => pageBehind(before, forceFetch), delay).catch((failure: unknown) => {
       settle(from)
       throw failure
     })
@@ -124,7 +127,6 @@ export function useEndlessList<T extends object, Cursor extends object>(
     if (!page) return
     settle(page.error ? from : undefined)
     if (page.error) return
-    for (const key of page.keys) if ((moved.get(key) ?? request) < request) moved.delete(key)
     add(page, before)
   }
 
@@ -133,12 +135,16 @@ export function useEndlessList<T extends object, Cursor extends object>(
     failed.value = failedAt
   }
 
-  function add({ keys, hasMore, lastLoaded }: Page<Cursor>, before?: Loaded<Cursor>) {
+  function add(
+    { keys, hasMore, lastLoaded, offset }: Page<Cursor> & { offset: number },
+    before?: Loaded<Cursor>,
+  ) {
     if (!before) earlier.value ??= loaded.value
     const now = {
       keys: new Set([...(before?.keys ?? []), ...keys]),
       isWhole: !hasMore || !keys.length,
       olderThan: lastLoaded,
+      offset,
     }
     loaded.value = now
     if (reach(now) >= Math.min(wanted.value, records.value.length)) earlier.value = undefined
@@ -205,9 +211,6 @@ export function useEndlessList<T extends object, Cursor extends object>(
     },
     want: (count) => void (wanted.value = count),
     reload: () => void load(failed.value ?? 'start', { forceFetch: true }),
-    changed(key) {
-      if (isLoading.value || loaded.value?.keys.has(key)) moved.set(key, requests)
-    },
   }
 }
 

@@ -4,7 +4,6 @@ import type { CaseRecord } from '@/core/records/cases'
 import type { KnownTeam } from '@/core/records/teams'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
-import { useWhen } from '@/core/use-when'
 import { choiceOf, filterCases, filtersOf, teamChoices } from '@/lists/case-choices'
 import type { PageStart } from '@/lists/endless-list'
 import { useEndlessList } from '@/lists/endless-list'
@@ -56,18 +55,9 @@ export function useTeamCases(teamObj: () => KnownTeam, { sort, paging }: TeamCas
             options,
           )
     },
+    isNumbered: !!paging,
     isGapless: true,
     refetch: (keys) => root.getKnownCase(keys),
-  })
-
-  useWhen('on-case-update', ({ team_uid, case_key }) => {
-    if (team_uid === teamObj().team_uid) list.changed(case_key)
-  })
-
-  // The server's list of unread cases gets shorter with each case that is read.
-  watch(unread, (now, before) => {
-    if (!isUnreadOnly()) return
-    for (const key of before) if (!now.has(key)) list.changed(key)
   })
 
   /** Whether there is something to filter; until the server has said that there is nothing, there may be. */
