@@ -49,6 +49,21 @@ it('keeps a text that was not sent for the next time, but not one that was', asy
   expect((await open()).field.textContent).toBe('')
 })
 
+it.each([
+  ['what was finished and sent in another tab goes', 'Give 5', ''],
+  ['what was written on here stays', 'Give 5 mg at 8', 'Give 5 mg at 8'],
+])('%s', async (_, here, left) => {
+  const key = persist.user.fullKey('msg:ward-7b')!
+  persist.user.obfuscation.setItem('msg:ward-7b', JSON.stringify('Give 5'))
+  const { field, write } = await open()
+  if (here !== 'Give 5') write(here)
+  persist.user.obfuscation.setItem('msg:ward-7b', JSON.stringify('Give 5 mg'))
+  window.dispatchEvent(new StorageEvent('storage', { key, newValue: 'Give 5 mg' }))
+  persist.user.removeItem('msg:ward-7b')
+  window.dispatchEvent(new StorageEvent('storage', { key }))
+  expect(field.textContent).toBe(left)
+})
+
 it('sends what is written right after a message, and nothing twice', async () => {
   const { submit, write, send } = await open({ allowBlank: true })
   for (const text of ['5 mg', '10 mg']) {

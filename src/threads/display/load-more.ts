@@ -64,11 +64,13 @@ export function useLoadMore(thread: Thread, visibleMsgs: ComputedRef<VisibleMess
       else if (direction === 'after' && last() === lastBefore) endMsgId.value = lastBefore
     } finally {
       isLoadingMore.value = false
-      ttRequestScrollTo(null, { wait: true })
-      requestAnimationFrame(() => {
-        toggleShowMore()
-        requestAnimationFrame(() => (growsUp.value = false))
-      })
+      // One after the other: a box that may scroll again while it begins to hold on to a line would jump.
+      const steps = [toggleShowMore, () => ttRequestScrollTo(null), () => (growsUp.value = false)]
+      const next = () => {
+        steps.shift()?.()
+        if (steps.length) requestAnimationFrame(next)
+      }
+      requestAnimationFrame(next)
     }
   }
 
