@@ -77,9 +77,14 @@ function lastMessage({ last_chats }: Partial<ChatGroup>, me: NoteReader): LastMe
   }
 }
 
-/** An answer may be older than a message that overtook it: then what is known of the last message stays. */
+/**
+ * An answer may be older than a message that overtook it, or than its correction: then what is known of the last
+ * message stays.
+ */
 function upToDate(group: Partial<ChatGroup>, known?: ChatGroup): Partial<ChatGroup> {
-  if (!known || group.last_msg_id === undefined || group.last_msg_id >= known.last_msg_id) return group
+  if (!known || group.last_msg_id === undefined || group.last_msg_id > known.last_msg_id) return group
+  const correctedAt = ({ last_chats }: Partial<ChatGroup>) => last_chats?.[0]?.edit_timestamp ?? 0
+  if (group.last_msg_id === known.last_msg_id && correctedAt(group) >= correctedAt(known)) return group
   const { last_chats, last_msg_id, last_message_timestamp } = known
   return { ...group, last_chats, last_msg_id, last_message_timestamp }
 }

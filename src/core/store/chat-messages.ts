@@ -227,7 +227,12 @@ export const _chatMessages = rootMixin<ChatMessagesStore>()({
     },
 
     'on-updated-chat-message'(message) {
-      if (message.group_uid) threads(this).correct(message.group_uid, message)
+      const { group_uid, msg_id } = message
+      if (!group_uid) return
+      threads(this).correct(group_uid, message)
+      // In the list of conversations stands what was said last.
+      const group = ChatThreadGroups(this.chatThreadGroupsStore).get(group_uid)
+      if (group?.last_chats?.[0]?.msg_id === msg_id) this.pushChatGroup({ group_uid, last_chats: [message] })
     },
   },
 })
