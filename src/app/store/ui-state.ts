@@ -66,12 +66,17 @@ function setupGlobalDisplays(root: MainRoot) {
   update(root.$route)
 }
 
-function setPinnedGroups(root: MainRoot, group_uid: string, pinned: string[]) {
-  const reply = pinned.length
+async function setPinnedGroups(root: MainRoot, group_uid: string, pinned: string[]) {
+  const answer = pinned.length
     ? root.userAttrAdd('pinnedMsgGroups', pinned)
     : root.userAttrRemove('pinnedMsgGroups')
-  const group = root.myChatGroups.find((known) => known.group_uid === group_uid)
-  if (group) root.pushChatGroup(group)
+  const mark = () => {
+    const group = root.myChatGroups.find((known) => known.group_uid === group_uid)
+    if (group) root.pushChatGroup(group)
+  }
+  mark()
+  const reply = await answer
+  if (reply.error) mark()
   return reply
 }
 
