@@ -12,7 +12,7 @@ import { personUid } from '../account/people'
 import type { Handlers, World } from '../world'
 
 /** Greets newcomers. */
-export const helpAccount = personUid('Zozi')
+const helpAccount = personUid('Zozi')
 
 /** Fills this part of the hospital. */
 export function seedAdmin(world: World): void {

@@ -51,8 +51,7 @@ const sessionKey: InjectionKey<CallSession> = Symbol('call session')
 
 export const useCallSession = (): CallSession => inject(sessionKey)!
 
-export const storedDevices = (): Partial<CallDevices> =>
-  persist.getItem<Partial<CallDevices>>('callSettings', {})
+const storedDevices = (): Partial<CallDevices> => persist.getItem<Partial<CallDevices>>('callSettings', {})
 
 function devicesRefused(root: MainRoot) {
   if (root.isMicrosoftTeams) return root.promptMSTeamsPermissionsIndicator?.()

@@ -58,4 +58,4 @@ export type RequestArguments<N extends RequestName> =
 /** One method for each push, named after it. */
 export type PushHandlers<P> = { [N in keyof P & string as `on-${N}`]: (data: P[N]) => void }
 
-export type { Envelope, Notice, Request } from './envelope'
+export type { Envelope } from './envelope'

@@ -24,7 +24,7 @@ export const filtersOf = ({ textFind, selectFilter }: ListFilter): PatientFilter
 
 const words = perRecord((patient: PatientSkel) => searchable(patient._s))
 
-export const isUnread = ({ _read, _logRead, level }: PatientSkel): boolean =>
+const isUnread = ({ _read, _logRead, level }: PatientSkel): boolean =>
   (!_read || !_logRead) && level !== 'REMOVED'
 
 /** Whether a choice of the filter means the patient. One that is open stays among the unread ones. */

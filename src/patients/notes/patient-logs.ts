@@ -6,7 +6,7 @@ import { useWhen } from '@/core/use-when'
 export type LogKind = 'notes' | 'logs'
 
 /** Notes have an author. */
-export const isOfKind = (kind: LogKind) => (log: PatientLog) => !!log.user_uid === (kind === 'notes')
+const isOfKind = (kind: LogKind) => (log: PatientLog) => !!log.user_uid === (kind === 'notes')
 
 /** What was written about a patient, or what happened to the card: newest first, page by page. */
 export function usePatientLogs(patient: () => PatientObj, kind: LogKind, limit: number, hardLimit: number) {

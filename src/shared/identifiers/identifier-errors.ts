@@ -19,7 +19,7 @@ export function isValueMissing({ type, value }: Pick<Identifier, 'type' | 'value
 const patterns = new Map<string, RegExp>()
 
 /** A pattern that is none lets everything pass. */
-export function fitsPattern(text: string, pattern: string): boolean {
+function fitsPattern(text: string, pattern: string): boolean {
   let compiled = patterns.get(pattern)
   if (!compiled) {
     try {
@@ -34,7 +34,7 @@ export function fitsPattern(text: string, pattern: string): boolean {
 }
 
 /** What is wrong with a date as date fields give it in their compact form. */
-export function dateError({ value, adv }: Pick<Identifier, 'value' | 'adv'>): string | undefined {
+function dateError({ value, adv }: Pick<Identifier, 'value' | 'adv'>): string | undefined {
   if (value === DATE_INCOMPLETE_VALUE) return 'Incomplete Date'
   const date = typeof value === 'string' && (readCompactDate(value) || value)
   const range = readDateRange(adv?.range, adv?.rangeType)

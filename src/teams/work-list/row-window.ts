@@ -1,7 +1,7 @@
 import type { Ref } from 'vue'
 import { computed, onBeforeUnmount, ref, watch } from 'vue'
 
-export const rowHeight = 46
+const rowHeight = 46
 const headingHeight = 36
 /** Drawn beyond the view, half of them above. */
 const buffer = 8

@@ -2,7 +2,7 @@ import { revertEmoji, revertHtmlTags } from '@/core/text'
 import { escapeText } from '../text/links'
 
 /** Stands behind an inserted mention, so that the caret has a place there. */
-export const zeroWidthSpace = '\u200b'
+const zeroWidthSpace = '\u200b'
 
 export const isBlank = (text: string): boolean => /^[\s\u200b]*$/.test(text)
 

@@ -20,7 +20,7 @@ const phoneIgnore = ['AQ']
 const regionalIndicatorA = 0x1f1e6
 
 /** Two letters of a special kind make a flag. */
-export const flagOf = (code: string): string =>
+const flagOf = (code: string): string =>
   /^[A-Z]{2}$/.test(code)
     ? String.fromCodePoint(...[...code].map((letter) => regionalIndicatorA + letter.charCodeAt(0) - 65))
     : ''
