@@ -4,7 +4,6 @@ import { _api } from '@/core/store/api'
 import { _rtc } from '@/core/store/calls'
 import { _cases } from '@/core/store/cases'
 import { _files } from '@/core/store/files'
-import { _integrations } from '@/core/store/integrations'
 import { _messages } from '@/core/store/messages'
 import { _orgs } from '@/core/store/orgs'
 import { _patients } from '@/core/store/patients'
@@ -35,7 +34,6 @@ const rootMixins = [
   _messages,
   _patients,
   _orgs,
-  _integrations,
   _teams,
   _cases,
   _rtc,
