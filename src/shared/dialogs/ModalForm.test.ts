@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Envelope } from '@/core/protocol/envelope'
 import { modals } from '../store/modals'
 import { atHome, mount } from '../test-mount'
+import { Prompt } from './prompt'
 import ModalForm from './ModalForm.vue'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -42,4 +43,44 @@ test.each<[string, Envelope, boolean, unknown[], boolean]>([
   answer(reply)
   await vi.advanceTimersByTimeAsync(0)
   expect([told, isOpen.value]).toEqual([expected, staysOpen])
+})
+
+test.each<[string, object, string, string | undefined, string[]]>([
+  ['nothing was typed', { isDirty: false }, 'beside', undefined, ['close']],
+  ['it is saved', {}, 'beside', 'yes', ['send', 'close']],
+  ['it is given up', {}, 'beside', 'no', ['cancel', 'close']],
+  ['"Cancel" is an answer', {}, 'cancel', undefined, ['cancel', 'close']],
+  ['a draft keeps it', { draft: { forget: () => {} } }, 'beside', undefined, ['close']],
+])('closing a dialog with something in it: %s', async (_, given, press, answer, expected) => {
+  const told: string[] = []
+  const isOpen = ref(true)
+  const dialog = () =>
+    isOpen.value &&
+    h(
+      ModalForm,
+      {
+        ...given,
+        send: async () => !!told.push('send'),
+        onCancel: () => told.push('cancel'),
+        onClose: () => {
+          if (isOpen.value) told.push('close')
+          isOpen.value = false
+        },
+      },
+      { default: () => h('input', { 'data-autofocus': '' }), submit: () => 'Save' },
+    )
+  const members = { isDesktop: true, $prompt: Prompt }
+  mount({ render: dialog }, {}, members, undefined, [atHome, modals])
+  await vi.advanceTimersByTimeAsync(0)
+  const field = document.querySelector('input')!
+  expect(document.activeElement).toBe(field)
+  field.dispatchEvent(new Event('input', { bubbles: true }))
+  const shown = press === 'beside' ? 'dialog' : '[data-qe-new="action:cancel"]'
+  document.querySelector<HTMLElement>(shown)!.click()
+  if (answer) {
+    expect(told).toEqual([])
+    document.querySelector<HTMLElement>(`[data-action="${answer}"]`)!.click()
+  }
+  await vi.advanceTimersByTimeAsync(0)
+  expect(told).toEqual(expected)
 })
