@@ -45,6 +45,13 @@ export interface MessageBody {
   [other: string]: unknown
 }
 
+/** What an edit may say about a message; the rest belongs to the server. */
+export const editedBody = (body: MessageBody, changes: MessageBody): MessageBody => ({
+  ...(body.attachedMedia && { attachedMedia: body.attachedMedia }),
+  ...(body.subtext && { subtext: body.subtext }),
+  ...changes,
+})
+
 interface MessageKind {
   line: LineType
   /** Guests see messages of this kind. */

@@ -3,6 +3,7 @@ import { useActiveEnabledActions } from '../active-actions'
 import type { DataOf, Envelope } from '../protocol'
 import type { ChatMessage, MessageBody } from '../records/messages'
 import { persist } from '../persist'
+import { lostReply } from '../socket/messages'
 import { _messages } from './messages'
 import { testRoot } from './test-root'
 import { hasFailedMessage } from './thread-engine'
@@ -51,6 +52,7 @@ function conversation({ chunk = 4, held = 10 } = {}) {
       userObj: { user_uid: me },
       userAttr: {},
       casesStore: [],
+      knownUserStore: [],
       bulkCaseInit: () => {},
       knownUser: () => ({}),
     },
@@ -209,9 +211,41 @@ describe('sending', () => {
   })
 })
 
+describe('what is shared again after a lost answer', () => {
+  const file = (file_uid: string) => ({ file_uid })
+
+  it.each([
+    ['is there already', ['ecg'], 'K 6.8', 'ecg: K 6.8'],
+    ['gets its corrected note', ['ecg'], 'K 5.8', 'ecg: K 5.8'],
+    ['is there, and only the rest is sent', ['ecg', 'gas'], 'K 6.8', 'ecg: K 6.8, gas: K 6.8'],
+  ])('%s', async (_, names, note, said) => {
+    const { root, answers, stored, store, say } = conversation()
+    let isLost = true
+    answers['send-chat-media'] = ({ media }) => {
+      store({ message: media.note!, attachedMedia: media.files }, { user_uid: me })
+      return isLost ? lostReply() : {}
+    }
+    answers['edit-chat-message'] = ({ msg_id, body }) => {
+      stored[msg_id - 1]!.body = body
+      return {}
+    }
+    await root.sendChatMedia(group_uid, { files: [file('ecg')], note: 'K 6.8' })
+    isLost = false
+    for (let later = 0; later < 9; later++) say()
+    expect(await root.sendChatMedia(group_uid, { files: names.map(file), note })).toEqual({})
+    const shared = stored.flatMap(({ body }) =>
+      body.attachedMedia
+        ? `${body.attachedMedia.map(({ file_uid }) => file_uid).join('+')}: ${body.message}`
+        : [],
+    )
+    expect(shared.join(', ')).toBe(said)
+  })
+})
+
 describe('the unbroken run', () => {
   it('holds new messages back while others are missing before them', async () => {
     const { root, say, settle, texts } = conversation()
+    root.showGroupMessages(group_uid)
     root.groupMessages(group_uid, 3)
     await settle()
     say()

@@ -80,7 +80,7 @@ const threads = perRoot(
   (root) => {
     const storedGroup = (group_uid: string) => ChatThreadGroups(root.chatThreadGroupsStore).get(group_uid)
     return new Threads<ChatMessage>({
-      me: () => root.userObj.user_uid,
+      root,
       name: 'chat',
       records: ThreadContent,
       lists: root.chatThreadMessageStore,
@@ -105,6 +105,7 @@ const threads = perRoot(
           meta,
           type: type!,
         }),
+      edit: (group_uid, msg_id, body) => root.editChatMessage(group_uid, msg_id, body),
     })
   },
   (root) => root.chatThreadMessageStore,
@@ -198,14 +199,18 @@ export const _chatMessages = rootMixin<ChatMessagesStore>()({
     },
 
     async sendChatMedia(group_uid, media, team_uid) {
-      const note = media.note && processHtmlTags(media.note)
-      const reply = await this.wsApi('send-chat-media', { group_uid, media: { ...media, note }, team_uid })
+      const reply = await threads(this).shareFiles(group_uid, media, (files) => {
+        const note = files.note && processHtmlTags(files.note)
+        return this.wsApi('send-chat-media', { group_uid, media: { ...files, note }, team_uid })
+      })
       if (!reply.error) void this.ifChatHiddenUnhide(group_uid)
       return reply
     },
 
     async sendSharePatient(group_uid, patient_uid) {
-      const reply = await this.wsApi('send-share-patient', { group_uid, patient_uid })
+      const reply = await threads(this).sharePatients(group_uid, [patient_uid].flat(), (uids) =>
+        this.wsApi('send-share-patient', { group_uid, patient_uid: uids }),
+      )
       if (!reply.error) void this.ifChatHiddenUnhide(group_uid)
       return reply
     },

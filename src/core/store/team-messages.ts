@@ -87,7 +87,7 @@ const threads = perRoot(
   (root) => {
     const storedTeam = (team_uid: string) => KnownTeams(root.knownTeamsStore).get(team_uid)
     return new Threads<TeamMessage>({
-      me: () => root.userObj.user_uid,
+      root,
       name: 'team',
       records: TeamThreadContent,
       lists: root.teamThreadMessageStore,
@@ -104,6 +104,7 @@ const threads = perRoot(
       },
       deliver: ({ team_uid, key, body: { message, meta } }) =>
         root.wsApi('send-team-message', { team_uid: team_uid!, message: message!, key: key!, meta }),
+      edit: (team_uid, msg_id, body) => root.editTeamMessage(team_uid, msg_id, body),
     })
   },
   (root) => root.teamThreadMessageStore,
@@ -185,12 +186,16 @@ export const teamMessages = rootMixin<TeamMessagesStore>()({
     },
 
     sendTeamMedia(team_uid, media) {
-      const note = media.note && processHtmlTags(media.note)
-      return this.wsApi('send-team-media', { team_uid, media: { ...media, note } })
+      return threads(this).shareFiles(team_uid, media, (files) => {
+        const note = files.note && processHtmlTags(files.note)
+        return this.wsApi('send-team-media', { team_uid, media: { ...files, note } })
+      })
     },
 
     sendTeamSharePatient(team_uid, patient_uid) {
-      return this.wsApi('send-team-share-patient', { team_uid, patient_uid })
+      return threads(this).sharePatients(team_uid, [patient_uid].flat(), (uids) =>
+        this.wsApi('send-team-share-patient', { team_uid, patient_uid: uids }),
+      )
     },
 
     markTeamMessagesRead(team_uid) {

@@ -3,16 +3,19 @@ import { useActiveEnabled, useActiveEnabledActions } from '../active-actions'
 import { LookUp } from '../look-up'
 import type { Envelope } from '../protocol'
 import type { ChunkQuery } from '../protocol/messages'
-import type { ThreadMessage } from '../records/messages'
+import type { FileObj } from '../records/files'
+import type { AttachedMedia, MessageBody, ThreadMessage } from '../records/messages'
+import { editedBody } from '../records/messages'
 import type { RecordStore } from '../records/upsertable'
+import type { Root } from '../root'
 import { nextSendKey } from '../send-key'
+import { sendOnce } from '../send-once'
 import { processText } from '../text'
 import { UnsentMessages } from './unsent'
 
 /** In what the threads of conversations and those of teams differ. */
 interface ThreadKind<M extends ThreadMessage> {
-  /** Who uses the page now. */
-  me(): string | undefined
+  root: Root
   /** Tells apart what the two kinds keep in the browser. */
   name: string
   records(list: M[]): RecordStore<M, 'msg_id'>
@@ -29,6 +32,7 @@ interface ThreadKind<M extends ThreadMessage> {
   /** Whatever is known of the thread itself may be outdated too. */
   refresh?(uid: string): void
   deliver(message: M): Promise<SendReply<M>>
+  edit(uid: string, msg_id: number, body: MessageBody): Promise<Envelope>
 }
 
 /** The answer to a message that was sent, with the message as the server has stored it, once that is known. */
@@ -116,30 +120,34 @@ export class Threads<M extends ThreadMessage> {
    * Messages without an answer stand in their threads again. Those that the server has not got wait to be sent
    * once more.
    */
-  private async restoreUnsent(uid: string, message: M, after?: number): Promise<void> {
+  private async restoreUnsent(uid: string, message: M, after = 0): Promise<void> {
     const { msg_id: key } = message
     const action = resendAction(uid, key)
     if (this.actions.isActive(action)) return
     this.actions.add(action)
     this.actions.disable(action)
     this.kind.records(this.list(uid)).upsert(message, 'INSERT')
-    const stored = await this.findSent(uid, message, after)
-    if (!this.isOurs(message)) return
+    const { data = [] } = await this.ownSince(uid, after)
+    if (!this.isOwn(message)) return
     this.actions.remove(action)
-    if (stored) this.confirm(uid, this.list(uid), [stored])
-    else if (this.kind.records(this.list(uid)).has(key)) this.actions.enable(action)
+    this.confirm(uid, this.list(uid), data)
+    if (this.kind.records(this.list(uid)).has(key)) this.actions.enable(action)
   }
 
-  /** Asks the server for the stored copy of a message, which came after the given one. */
-  private async findSent(uid: string, { key, user_uid }: M, after = 0): Promise<M | undefined> {
-    const { data } = await this.kind.fetchChunk(uid, after ? { sinceMsgId: after } : {})
-    const stored = data?.find((message) => message.key === key && message.user_uid === user_uid)
-    const newest = data?.at(-1)?.msg_id ?? 0
-    return stored || !after || newest <= after ? stored : this.findSent(uid, { key, user_uid } as M, newest)
+  /** What the user has sent after the given message, as far as the server has got it. */
+  private async ownSince(uid: string, after: number): Promise<Envelope<M[]>> {
+    const own: M[] = []
+    for (let since = after; ;) {
+      const { data = [], error } = await this.kind.fetchChunk(uid, since ? { sinceMsgId: since } : {})
+      if (error) return { error }
+      own.push(...data.filter(this.isOwn))
+      const newest = Math.max(...data.map(({ msg_id }) => msg_id))
+      if (!since || newest <= since) return { data: own }
+      since = newest
+    }
   }
 
-  /** Nobody else has signed in since it was written. */
-  private isOurs = ({ user_uid }: M): boolean => user_uid === this.kind.me()
+  private isOwn = ({ user_uid }: M): boolean => user_uid === this.kind.root.userObj.user_uid
 
   /** Takes back a message that has not been sent. */
   discard(uid: string, key: number): void {
@@ -164,8 +172,9 @@ export class Threads<M extends ThreadMessage> {
     if (!messages.length) return
     const list = this.list(uid)
     const run = this.runOf(list)
-    // Nothing seems to be missing, but only the server can tell.
-    if (!run.complete && this.lastId(list) >= this.kind.newestId(uid)) void this.more(uid, 'after')
+    // Nothing seems to be missing, but only the server can tell. A thread that nobody sees loads when it is opened.
+    if (this.shown.has(uid) && !run.complete && this.lastId(list) >= this.kind.newestId(uid))
+      void this.more(uid, 'after')
     if (run.awaited) run.arrived.push(...messages)
     this.merge(uid, list, messages)
     this.shorten(uid, list)
@@ -280,7 +289,8 @@ export class Threads<M extends ThreadMessage> {
     message.body.message = processText(resendMsgId ? text.replace('%FORCE_FAIL%', '%FIXED%') : text)
     if (!resendMsgId) this.unsent.keep(uid, key, toRaw(message), this.kind.newestId(uid))
     const reply = await this.kind.deliver(message)
-    if (!this.isOurs(message)) return undefined
+    // Somebody else uses the page by now.
+    if (!this.isOwn(message)) return undefined
     this.actions.remove(action)
 
     const waiting = this.kind.records(this.list(uid)).get(key)
@@ -295,6 +305,47 @@ export class Threads<M extends ThreadMessage> {
     // When the stored copy is there already, only the answer was lost.
     else if (reply.error) return { msgObj: this.sent(uid, key, message.user_uid) }
     return reply
+  }
+
+  /** Shares files. After a lost answer, the next try sends only those that no message of the user holds since. */
+  shareFiles(uid: string, media: AttachedMedia, send: (media: AttachedMedia) => Promise<Envelope>) {
+    return this.share(uid, 'files', media, send, (own, isSame) => {
+      const isIn = ({ body }: M, { file_uid }: Partial<FileObj>) =>
+        !!body.attachedMedia?.some((file) => file.file_uid === file_uid)
+      const { files = [], note } = media
+      const missing = files.filter((file) => !own.some((message) => isIn(message, file)))
+      if (missing.length) return send({ ...media, files: missing })
+      const made = own.findLast((message) => files.some((file) => isIn(message, file)))
+      if (isSame || !made) return {}
+      return this.kind.edit(uid, made.msg_id, editedBody(made.body, { message: note ?? '' }))
+    })
+  }
+
+  /** The same for patients. */
+  sharePatients(uid: string, patients: string[], send: (patients: string[]) => Promise<Envelope>) {
+    return this.share(uid, 'patients', patients, send, (own) => {
+      const shared = own.flatMap(({ body }) => body.attachedPatient ?? [])
+      const missing = patients.filter((patient) => !shared.includes(patient))
+      return missing.length ? send(missing) : {}
+    })
+  }
+
+  private share<F>(
+    uid: string,
+    what: string,
+    form: F,
+    send: (form: F) => Promise<Envelope>,
+    complete: (own: M[], isSame: boolean) => Envelope | Promise<Envelope>,
+  ): Promise<Envelope> {
+    return sendOnce<F, Envelope, number, M[]>(this.kind.root, `${this.kind.name}-${what}:${uid}`, {
+      mark: () => this.kind.newestId(uid),
+      send,
+      search: async (after) => {
+        const { data, error } = await this.ownSince(uid, after)
+        return { made: data, error }
+      },
+      found: (own, _, isSame) => complete(own, isSame),
+    })(form)
   }
 
   /** Loads the newest messages, or those around one, once. Whether the server answered. */

@@ -4,8 +4,11 @@ import type { BuildInfo } from '@/core/build-info'
 import { prefersReducedMotion } from './reduced-motion'
 import { useReadPlace, useScrollAnchor } from './scroll-anchor'
 
-/** What a scroll box is asked to show: an edge, an element in it, a position; or nothing, to change the lock only. */
-export type ScrollTarget = 'top' | 'bottom' | Element | number | null | undefined
+/**
+ * What a scroll box is asked to show: an edge, an element in it, a position; or nothing, to change the lock only.
+ * "beside-end" leaves the place as it is, but at the very end of a chat it would follow what comes.
+ */
+export type ScrollTarget = 'top' | 'bottom' | 'beside-end' | Element | number | null | undefined
 
 export interface ScrollBoxOptions {
   /** Holds the box still until the next call without it. */
@@ -125,6 +128,7 @@ export function useScrollBox(
   function positionOf(target: ScrollTarget, element: HTMLElement): number | undefined {
     if (target === 'top') return state.scrollStart
     if (target === 'bottom') return state.scrollEnd
+    if (target === 'beside-end') return Math.abs(element.scrollTop) > 2 ? element.scrollTop : -2 * sign
     if (typeof target === 'number') return target
     if (!(target instanceof Element)) return undefined
     const distance = target.getBoundingClientRect().top - element.getBoundingClientRect().top

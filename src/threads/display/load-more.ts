@@ -2,7 +2,6 @@ import type { ComputedRef } from 'vue'
 import { computed, inject, ref, shallowRef, toRaw, watch } from 'vue'
 import type { ThreadMessage } from '@/core/records/messages'
 import { useRoot } from '@/core/root'
-import { besideEnd } from '@/shared/controls/scroll-box'
 import type { Thread } from '../thread'
 import { threadToolsKey } from '../tools/message-actions'
 import type { VisibleMessage } from './visible-messages'
@@ -52,10 +51,7 @@ export function useLoadMore(thread: Thread, visibleMsgs: ComputedRef<VisibleMess
     if (isLoadingMore.value) return
     isLoadingMore.value = direction
     growsUp.value = direction === 'before'
-    // At its very end a box follows what is added there.
-    if (direction === 'after')
-      ttRequestScrollTo(besideEnd(root.config.buildInfo), { lock: true, behavior: 'instant' })
-    else ttRequestScrollTo(null, { lock: true })
+    ttRequestScrollTo(direction === 'after' ? 'beside-end' : null, { lock: true, behavior: 'instant' })
     const last = () => thread.messages.findLast(isStored)?.msg_id
     const lastBefore = last()
     try {

@@ -2,6 +2,7 @@ import { provide, shallowReactive, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import { clickGap } from '@/core/document-root'
 import type { MessageBody } from '@/core/records/messages'
+import { editedBody } from '@/core/records/messages'
 import { useRoot } from '@/core/root'
 import { notificationText, processHtmlTags } from '@/core/text'
 import { useUnsavedWork } from '@/shared/forms/unsaved-work'
@@ -16,13 +17,6 @@ import type {
 } from './message-actions'
 import { threadToolsKey } from './message-actions'
 import { ttButtonHTML } from './tool-buttons'
-
-/** What an edit may say about a message; the rest belongs to the server. */
-export const editedBody = (body: MessageBody, changes: MessageBody): MessageBody => ({
-  ...(body.attachedMedia && { attachedMedia: body.attachedMedia }),
-  ...(body.subtext && { subtext: body.subtext }),
-  ...changes,
-})
 
 /** How a message begins, with names in place of mentions, as markup. */
 function quoteOf({ message }: MessageBody): string {
