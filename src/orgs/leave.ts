@@ -1,8 +1,11 @@
 import type { KnownOrg } from '@/core/records/orgs'
 import { useI18n } from '@/core/region'
 import type { MainRoot } from '@/core/root'
+import { useRoot } from '@/core/root'
 import { processHtmlTags } from '@/core/text'
 import { checklist, warning } from '@/shared/dialogs/prompt-markup'
+import { beginStay } from '@/shared/forms/stay'
+import { useSubmit } from '@/shared/forms/submit'
 import { removeOrgMember } from './levels'
 import { adminsOf, colleaguesOf } from './membership'
 
@@ -18,9 +21,14 @@ function askToDelete(root: MainRoot, org: KnownOrg) {
     desc: `${warning(`Leaving will delete the ${word}.`)}<br>To keep the ${word} add another admin.`,
     validate: { expected: org.org_name ?? '', label: `Enter ${word} name to delete` },
     async deleteFn() {
-      if (!(await removeMe(root, org))) return false
+      if (colleaguesOf(org).length > 1) {
+        root.$toaster.error(`Somebody else belongs to the ${word} by now`)
+        return false
+      }
+      const { isHere } = beginStay(root)
+      if (!root.succeeded(await removeMe(root, org))) return false
       root.$toaster.success(`${Org} Deleted`, { keepAlive: true })
-      void root.$router.replace(`/orgs/${org.org_uid}`)
+      if (isHere()) void root.$router.replace(`/orgs/${org.org_uid}`)
       return true
     },
   }
@@ -41,25 +49,36 @@ function explainStaying(root: MainRoot, isAlone: boolean, hasTeams: boolean) {
   )
 }
 
-export function requestLeaveOrg(root: MainRoot, org: KnownOrg): void {
-  const [admin, ...otherAdmins] = adminsOf(org)
-  if (admin?.user_uid === root.userObj.user_uid && !otherAdmins.length) {
-    const isAlone = colleaguesOf(org).length === 1
-    // Either may be known before the other.
-    const hasTeams = !!(
-      org.org_teams.length ||
-      org.org_teams_active_count ||
-      org.org_teams_without_admin_count
-    )
-    if (isAlone && !hasTeams) return askToDelete(root, org)
-    return explainStaying(root, isAlone, hasTeams)
+/** How the user leaves an organisation. */
+export function useOrgLeaving() {
+  const root = useRoot<MainRoot>()
+  const { submit } = useSubmit(undefined, { ofPage: true })
+
+  /** Whether the user has left. */
+  return async (org: KnownOrg): Promise<boolean> => {
+    const [admin, ...otherAdmins] = adminsOf(org)
+    if (admin?.user_uid === root.userObj.user_uid && !otherAdmins.length) {
+      const isAlone = colleaguesOf(org).length === 1
+      // Either may be known before the other.
+      const hasTeams = !!(
+        org.org_teams.length ||
+        org.org_teams_active_count ||
+        org.org_teams_without_admin_count
+      )
+      if (isAlone && !hasTeams) askToDelete(root, org)
+      else explainStaying(root, isAlone, hasTeams)
+      return false
+    }
+    const { org: word, Org } = i18n.value
+    const { level } = org
+    const question = `Are you sure you want to leave <strong>${processHtmlTags(org.org_name ?? '')}</strong>?<br>You will lose access to all the teams in this ${word}.`
+    const { answer } = root.$prompt.yesNo(`Leave ${Org}?`, question, {
+      destructive: true,
+      while: () => org.level === level,
+      outdated: 'Your membership has changed meanwhile',
+    })
+    if (!(await answer) || !(await submit(() => removeMe(root, org)))) return false
+    void root.$router.push('/orgs')
+    return true
   }
-  const { org: word, Org } = i18n.value
-  const name = processHtmlTags(org.org_name ?? '')
-  root.$prompt
-    .yesNo(
-      `Leave ${Org}?`,
-      `Are you sure you want to leave <strong>${name}</strong>?<br>You will lose access to all the teams in this ${word}.`,
-    )
-    .yes(async () => (await removeMe(root, org)) && root.$router.push('/orgs'))
 }

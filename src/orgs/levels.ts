@@ -3,25 +3,24 @@ import type { OrgLevelChange } from '@/core/protocol/orgs'
 import type { KnownOrg, OrgLevel } from '@/core/records/orgs'
 import { takePush } from '@/core/pushed'
 import type { MainRoot } from '@/core/root'
+import { beginStay } from '@/shared/forms/stay'
 
-/**
- * Whether the person now has the level; otherwise the reason is shown.
- * What has been done shows at once, the server's own news of the organisation follow.
- */
+/** What has been done shows at once, the server's own news of the organisation follow. */
 async function settle(
   root: MainRoot,
   org: KnownOrg,
   user_uid: string,
   level: OrgLevel,
   request: Promise<Envelope>,
-): Promise<boolean> {
-  if (!root.succeeded(await request)) return false
+): Promise<Envelope> {
+  const reply = await beginStay(root).step(request)
+  if (reply.error) return reply
   const { org_uid, isFollower } = org
   const members = org.members
     .map((member) => (member.user_uid === user_uid ? { ...member, level } : member))
     .filter((member) => member.user_uid !== user_uid || level !== 'REMOVED')
   takePush(root, 'org-push', { org_uid, isFollower, members })
-  return true
+  return reply
 }
 
 /** Lets in somebody who has asked for it, or the user who was invited. */

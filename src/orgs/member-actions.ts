@@ -3,16 +3,19 @@ import { useI18n } from '@/core/region'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
 import { processHtmlTags } from '@/core/text'
+import type { Outcome } from '@/shared/forms/submit'
 import type { Role } from '@/shared/people/change-role'
 import { requestChangeRole } from '@/shared/people/change-role'
-import { requestLeaveOrg } from './leave'
+import { whilePlaceStays } from '@/shared/people/place-question'
+import { useOrgLeaving } from './leave'
 import { acceptOrgMember, changeOrgRole, removeOrgMember } from './levels'
 import { adminsOf } from './membership'
 
-/** What an admin does about the people of an organisation. What the server refuses is shown. */
+/** What an admin does about the people of an organisation. Whoever sends it shows what the server refuses. */
 export function useOrgMemberActions(orgObj: () => KnownOrg) {
   const root = useRoot<MainRoot>()
   const { i18n } = useI18n()
+  const requestLeaveOrg = useOrgLeaving()
 
   const isMe = ({ user_uid }: OrgMember) => user_uid === root.userObj.user_uid
   const isMeAndAdmin = (member: OrgMember) => isMe(member) && member.level === 'ADMIN'
@@ -22,34 +25,39 @@ export function useOrgMemberActions(orgObj: () => KnownOrg) {
 
   const nameOf = ({ user_uid }: OrgMember) => processHtmlTags(root.knownUser(user_uid).fullName)
 
-  function requestRemoveOrgMember(member: OrgMember) {
+  async function requestRemoveOrgMember(member: OrgMember): Promise<Outcome> {
     const org = orgObj()
-    if (isMeAndAdmin(member)) return requestLeaveOrg(root, org)
+    if (isMeAndAdmin(member)) return requestLeaveOrg(org)
     const name = nameOf(member)
     const question = `Are you sure you want to remove <strong>${name}</strong>?`
     const choice = `<label class="prompt-choice"><input type="checkbox" checked> Remove <strong>${name}</strong> from all teams?</label>`
-    const { $inner, yes } = root.$prompt.yesNo(`Remove ${name}?`, `<p>${question}</p>${choice}`, {
+    const { $inner, answer } = root.$prompt.yesNo(`Remove ${name}?`, `<p>${question}</p>${choice}`, {
       subTextTag: null,
+      destructive: true,
+      ...whilePlaceStays(root, member, () => org.members),
     })
-    yes(() => {
-      const removeFromOrgTeams = !!$inner.querySelector<HTMLInputElement>('input')?.checked
-      return removeOrgMember(root, org, member.user_uid, { removeFromOrgTeams })
-    })
+    if (!(await answer)) return false
+    const removeFromOrgTeams = !!$inner.querySelector<HTMLInputElement>('input')?.checked
+    return removeOrgMember(root, org, member.user_uid, { removeFromOrgTeams })
   }
 
-  function uninvite(member: OrgMember) {
+  async function uninvite(member: OrgMember): Promise<Outcome> {
     const org = orgObj()
-    root.$prompt
-      .yesNo('Uninvite?', `Are you sure you want to uninvite <strong>${nameOf(member)}</strong>?`)
-      .yes(() => removeOrgMember(root, org, member.user_uid))
+    const question = `Are you sure you want to uninvite <strong>${nameOf(member)}</strong>?`
+    const { answer } = root.$prompt.yesNo('Uninvite?', question, {
+      destructive: true,
+      ...whilePlaceStays(root, member, () => org.members),
+    })
+    return (await answer) && removeOrgMember(root, org, member.user_uid)
   }
 
   function requestChangeOrgMemberRole(member: OrgMember, role: Role) {
     const org = orgObj()
-    requestChangeRole(root, {
+    return requestChangeRole(root, {
       member,
       role,
       what: i18n.value.org,
+      people: () => org.members,
       admins: adminsOf(org).length,
       change: () => changeOrgRole(root, org, member.user_uid, role),
     })

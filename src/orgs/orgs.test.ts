@@ -99,7 +99,7 @@ test.each<[string, OrgMember[], string[], title: string, done: boolean[]]>([
   ['the last one, with teams', alone, ['icu'], 'Unable to leave', [false, true, false]],
 ])('%s who wants to leave', async (_, members, org_teams, title, done) => {
   const { leaveOrg, sent, org } = open(members, { org_teams })
-  leaveOrg()
+  void leaveOrg()
   expect(prompt().querySelector('h2')?.textContent).toBe(title)
   const marks = [...prompt().querySelectorAll('li > i')]
   expect(marks.map((mark) => mark.getAttribute('aria-label') === 'Done')).toEqual(done)
@@ -114,7 +114,7 @@ test.each([
   ['keeps, when the server refuses,', { error: 'Not now' }, 0],
 ])('the last one to leave types the name and %s the organisation', async (_, reply, times) => {
   const { leaveOrg, root, sent } = open(alone, {}, reply)
-  leaveOrg()
+  void leaveOrg()
   const { validate, deleteFn } = root.globalModals.deleteEntityModalData!
   expect(validate?.expected).toBe('Harbourside')
   expect(sent).toEqual([])
@@ -125,15 +125,16 @@ test.each([
 
 test.each([true, false])('whoever is removed leaves the teams too: %s', async (removeFromOrgTeams) => {
   const { requestRemoveOrgMember, sent } = open(me('ADMIN'))
-  requestRemoveOrgMember(others[1]!)
+  const removed = requestRemoveOrgMember(others[1]!)
   if (!removeFromOrgTeams) prompt().querySelector('input')!.click()
   yes()
+  await removed
   expect(sent).toEqual([{ ...removal, user_uids: ['tom'], opts: { removeFromOrgTeams } }])
 })
 
 test('an admin who steps down no longer manages', async () => {
   const { requestChangeOrgMemberRole, org } = open(me('ADMIN'))
-  requestChangeOrgMemberRole(org.members[2]!, 'MEMBER')
+  void requestChangeOrgMemberRole(org.members[2]!, 'MEMBER')
   expect(prompt().textContent).toContain('You will no longer be able to manage the organisation')
   yes()
   await vi.waitFor(() => expect(org.level).toBe('MEMBER'))

@@ -3,31 +3,37 @@ import type { KnownTeam } from '@/core/records/teams'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
 import { processHtmlTags } from '@/core/text'
-import { removeTeamMember, useLeaving } from './leave'
+import { beginStay } from '@/shared/forms/stay'
+import { useSubmit } from '@/shared/forms/submit'
+import { useLeaving } from './leave'
 import { requestSetActive } from './set-active'
 
-/** What the user does about their own place in a team. What the server refuses is shown. */
+/** What the user does about their own place in a team. Whoever sends it shows what the server refuses. */
 export function useTeamActions(teamObj: () => KnownTeam) {
   const root = useRoot<MainRoot>()
   const { requestSetInactive, requestLeaveTeam } = useLeaving()
+  const { submit } = useSubmit()
 
-  const joinTeam = async () => root.succeeded(await root.teamRequestJoin(teamObj().team_uid))
+  const joinTeam = () => root.teamRequestJoin(teamObj().team_uid)
 
   async function acceptMyPendingTeam() {
     const { team_uid } = teamObj()
-    if (!root.succeeded(await root.teamAcceptInvite(team_uid))) return false
+    const { isHere } = beginStay(root)
+    const reply = await root.teamAcceptInvite(team_uid)
+    if (reply.error) return reply
     const isDecided = () => root.knownTeam(team_uid).myLevel !== 'PENDING_INVITE'
     const goOn = () => {
-      if (root.$route.params.team_uid === team_uid) void root.$router.replace(`/teams/${team_uid}/chat`)
+      if (isHere() && root.$route.params.team_uid === team_uid)
+        void root.$router.replace(`/teams/${team_uid}/chat`)
     }
     // The answer may come before the news of the new level, and the chat is for members only.
     if (isDecided()) goOn()
     else watch(isDecided, goOn, { once: true })
-    return true
+    return reply
   }
 
   /** Also takes back the wish to join. */
-  const declineMyPendingTeam = () => removeTeamMember(root, teamObj(), root.userObj.user_uid!)
+  const declineMyPendingTeam = () => root.teamRemoveMember(teamObj().team_uid, root.userObj.user_uid!)
 
   function requestDeclineMyPendingTeam(mode?: 'cancel') {
     const team = teamObj()
@@ -36,7 +42,9 @@ export function useTeamActions(teamObj: () => KnownTeam) {
       mode === 'cancel'
         ? ['Cancel Join?', `Are you sure you want to cancel joining ${name}?`]
         : ['Decline Invite?', `Are you sure you don't want to join ${name}?`]
-    root.$prompt.yesNo(title, text).yes(() => removeTeamMember(root, team, root.userObj.user_uid!))
+    root.$prompt
+      .yesNo(title, text, { while: () => team.myLevel?.startsWith('PENDING') })
+      .yes(() => submit(() => root.teamRemoveMember(team.team_uid, root.userObj.user_uid!)))
   }
 
   return {

@@ -4,14 +4,11 @@ import { useRoot } from '@/core/root'
 import { useSubmit } from '@/shared/forms/submit'
 import { casesAnyClaimedEnhancePrompt } from '@/shared/dialogs/prompt'
 import { checklist, guestTeamSteps, warning } from '@/shared/dialogs/prompt-markup'
+import { beginStay } from '@/shared/forms/stay'
 import { adminsOf, belongingTo } from './membership'
-import { setTeamActive } from './set-active'
 
-/** Whether the person is out of the team: a member, or somebody who was to become one. */
-export const removeTeamMember = async (root: MainRoot, { team_uid }: KnownTeam, user_uid: string) =>
-  root.succeeded(await root.teamRemoveMember(team_uid, user_uid))
-
-const removeMe = (root: MainRoot, team: KnownTeam) => removeTeamMember(root, team, root.userObj.user_uid!)
+const removeMe = (root: MainRoot, { team_uid }: KnownTeam) =>
+  root.teamRemoveMember(team_uid, root.userObj.user_uid!)
 
 /** Why the only admin has to stay. */
 function explainStaying(
@@ -41,9 +38,14 @@ function askToDelete(root: MainRoot, team: KnownTeam) {
     desc: `${warning('Leaving will delete the team.')}<br>To keep the team add another admin.`,
     validate: { expected: team.name ?? '', label: 'Enter team name to delete' },
     async deleteFn() {
-      if (!(await removeMe(root, team))) return false
+      if (belongingTo(team).length > 1) {
+        root.$toaster.error('Somebody else belongs to the team by now')
+        return false
+      }
+      const stay = beginStay(root)
+      if (!root.succeeded(await stay.step(removeMe(root, team)))) return false
       root.$toaster.success('Team Deleted', { keepAlive: true })
-      void root.$router.replace(`/teams/${team.team_uid}`)
+      if (stay.isHere()) void root.$router.replace(`/teams/${team.team_uid}`)
       return true
     },
   }
@@ -53,6 +55,7 @@ function askToDelete(root: MainRoot, team: KnownTeam) {
 export function useLeaving() {
   const root = useRoot<MainRoot>()
   const { submit } = useSubmit('claimed-cases')
+  const { submit: stop } = useSubmit(undefined, { ofPage: true })
 
   /** The client need not know the team's cases: the server is asked. Nothing when it does not say. */
   async function hasClaimedCases({ team_uid, cases }: KnownTeam) {
@@ -64,47 +67,54 @@ export function useLeaving() {
   }
 
   /** Whoever stops taking part loses the cases that they have claimed, and must have understood that. */
-  async function askToStop(
-    team: KnownTeam,
-    { title, text, stop }: { title: string; text: string; stop(): unknown },
-  ) {
+  async function isSure(team: KnownTeam, title: string, text: string, destructive = false) {
     const isLosingCases = await hasClaimedCases(team)
-    if (isLosingCases === undefined) return
-    if (!isLosingCases) return root.$prompt.yesNo(title, text).yes(stop)
+    if (isLosingCases === undefined) return false
+    const { myLevel } = team
+    const options = {
+      destructive,
+      while: () => team.myLevel === myLevel,
+      outdated: 'Your membership has changed meanwhile',
+    }
+    if (!isLosingCases) return root.$prompt.yesNo(title, text, options).answer
     const loss = warning('Your claimed cases will be abandoned<br>and made available to other team members')
     const prompt = root.$prompt.yesNo(title, `${text}<br>${loss}`, {
+      ...options,
       afterButtonText: warning('<label><input type="checkbox"> I understand</label>'),
     })
     casesAnyClaimedEnhancePrompt(prompt)
-    prompt.yes(stop)
+    return prompt.answer
   }
 
-  function requestSetInactive(team: KnownTeam) {
+  async function requestSetInactive(team: KnownTeam) {
     const { myLevel, members, team_uid } = team
     if (myLevel === 'ADMIN' && members.filter(({ level }) => level === 'ADMIN').length === 1)
       return root.$prompt.ok(
         'Please add another Admin',
         '<strong>Unable to set yourself to Inactive</strong><br>You need to make sure there is at least one other Admin to be able to set yourself to Inactive.',
       )
-    return askToStop(team, {
-      title: 'Set Inactive?',
-      text: 'Are you sure you want to set <br>your status to <strong>Inactive</strong> on this team?',
-      stop: async () =>
-        (await setTeamActive(root, team_uid, false)) && root.$router.replace(`/teams/${team_uid}`),
-    })
+    const text = 'Are you sure you want to set <br>your status to <strong>Inactive</strong> on this team?'
+    if (
+      (await isSure(team, 'Set Inactive?', text)) &&
+      (await stop(() => root.teamSetActive(team_uid, false)))
+    )
+      void root.$router.replace(`/teams/${team_uid}`)
   }
 
-  function requestLeaveTeam(team: KnownTeam) {
+  /** Whether the user has left. */
+  async function requestLeaveTeam(team: KnownTeam): Promise<boolean> {
     if (team.myLevel?.startsWith('ADMIN') && adminsOf(team).length === 1) {
       const isAlone = belongingTo(team).length === 1
-      if (isAlone && team.guest_case_counts.OPEN === 0) return askToDelete(root, team)
-      return explainStaying(root, team, isAlone)
+      if (isAlone && team.guest_case_counts.OPEN === 0) askToDelete(root, team)
+      else explainStaying(root, team, isAlone)
+      return false
     }
-    return askToStop(team, {
-      title: 'Leave Team?',
-      text: 'Are you sure you want to leave?<br><strong>You will no longer have access to this team</strong>',
-      stop: async () => (await removeMe(root, team)) && root.$router.push('/teams'),
-    })
+    const text =
+      'Are you sure you want to leave?<br><strong>You will no longer have access to this team</strong>'
+    if (!(await isSure(team, 'Leave Team?', text, true)) || !(await stop(() => removeMe(root, team))))
+      return false
+    void root.$router.push('/teams')
+    return true
   }
 
   return { requestSetInactive, requestLeaveTeam }

@@ -2,12 +2,14 @@ import type { KnownTeam, TeamMember } from '@/core/records/teams'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
 import { processHtmlTags } from '@/core/text'
+import type { Outcome } from '@/shared/forms/submit'
 import type { Role } from '@/shared/people/change-role'
 import { requestChangeRole } from '@/shared/people/change-role'
-import { removeTeamMember, useLeaving } from './leave'
+import { whilePlaceStays } from '@/shared/people/place-question'
+import { useLeaving } from './leave'
 import { adminsOf } from './membership'
 
-/** What an admin does about the people of a team. What the server refuses is shown. */
+/** What an admin does about the people of a team. Whoever sends it shows what the server refuses. */
 export function useTeamMemberActions(teamObj: () => KnownTeam) {
   const root = useRoot<MainRoot>()
   const { requestLeaveTeam } = useLeaving()
@@ -16,36 +18,36 @@ export function useTeamMemberActions(teamObj: () => KnownTeam) {
     user_uid === root.userObj.user_uid && level === 'ADMIN'
   const nameOf = ({ user_uid }: TeamMember) => processHtmlTags(root.knownUser(user_uid).fullName)
 
-  const acceptTeamMember = async ({ user_uid }: TeamMember) =>
-    root.succeeded(await root.teamRequestJoinAccept(teamObj().team_uid, user_uid))
+  const acceptTeamMember = ({ user_uid }: TeamMember) =>
+    root.teamRequestJoinAccept(teamObj().team_uid, user_uid)
+  const removeTeamMember = ({ user_uid }: TeamMember) => root.teamRemoveMember(teamObj().team_uid, user_uid)
 
-  function requestRemoveTeamMember(member: TeamMember) {
-    const team = teamObj()
-    if (isMeAndAdmin(member)) return requestLeaveTeam(team)
+  async function askToRemove(member: TeamMember, title: string, text: string): Promise<Outcome> {
+    const { team_uid } = teamObj()
+    const options = whilePlaceStays(root, member, () => root.knownTeam(team_uid).members)
+    const { answer } = root.$prompt.yesNo(title, text, { destructive: true, ...options })
+    return (await answer) && root.teamRemoveMember(team_uid, member.user_uid)
+  }
+
+  function requestRemoveTeamMember(member: TeamMember): Promise<Outcome> {
+    if (isMeAndAdmin(member)) return requestLeaveTeam(teamObj())
     const name = nameOf(member)
-    return root.$prompt
-      .yesNo(`Remove ${name}?`, `Are you sure you want to remove <strong>${name}</strong>?`)
-      .yes(() => removeTeamMember(root, team, member.user_uid))
+    return askToRemove(member, `Remove ${name}?`, `Are you sure you want to remove <strong>${name}</strong>?`)
   }
 
-  function requestUninvite(member: TeamMember) {
-    const team = teamObj()
-    root.$prompt
-      .yesNo('Uninvite?', `Are you sure you want to uninvite <strong>${nameOf(member)}</strong>`)
-      .yes(() => removeTeamMember(root, team, member.user_uid))
-  }
+  const requestUninvite = (member: TeamMember) =>
+    askToRemove(member, 'Uninvite?', `Are you sure you want to uninvite <strong>${nameOf(member)}</strong>`)
 
   function requestChangeTeamMemberRole(member: TeamMember, role: Role) {
-    const team = teamObj()
-    requestChangeRole(root, {
+    const { team_uid } = teamObj()
+    const people = () => root.knownTeam(team_uid).members
+    return requestChangeRole(root, {
       member,
       role,
       what: 'team',
-      admins: adminsOf(team).length,
-      async change() {
-        const { team_uid } = team
-        root.succeeded(await root.teamChangeLevel({ team_uid, user_uid: member.user_uid, level: role }))
-      },
+      people,
+      admins: adminsOf(teamObj()).length,
+      change: () => root.teamChangeLevel({ team_uid, user_uid: member.user_uid, level: role }),
     })
   }
 
@@ -60,7 +62,7 @@ export function useTeamMemberActions(teamObj: () => KnownTeam) {
   return {
     isDefaultTeamAdmin,
     acceptTeamMember,
-    removeTeamMember: (member: TeamMember) => removeTeamMember(root, teamObj(), member.user_uid),
+    removeTeamMember,
     requestRemoveTeamMember,
     requestUninvite,
     requestChangeTeamMemberRole,

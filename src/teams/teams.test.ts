@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { reactive } from 'vue'
 import type { KnownTeam, TeamLevel, TeamMember } from '@/core/records/teams'
 import { KnownTeams } from '@/core/records/teams'
 import { Prompt } from '@/shared/dialogs/prompt'
@@ -95,6 +96,8 @@ test.each<[string, KnownTeam, object, string[]]>([
 })
 
 const prompt = () => document.querySelector('.prompt-outer')
+const asked = (title?: string) =>
+  vi.waitFor(() => expect(prompt()?.querySelector('h2')?.textContent).toMatch(title ?? /./))
 const yes = () => prompt()!.querySelector<HTMLButtonElement>('[data-action="yes"]')!
 
 function actionsOf(team: KnownTeam, changes: object = {}) {
@@ -122,8 +125,8 @@ test.each<[string, KnownTeam, string]>([
   ],
 ])('%s who wants to leave', async (_, team, title) => {
   const { requestLeaveTeam, sent } = actionsOf(team)
-  await requestLeaveTeam()
-  expect(prompt()?.querySelector('h2')?.textContent).toBe(title)
+  void requestLeaveTeam()
+  await asked(title)
   yes().click()
   await vi.waitFor(() => expect(sent).toEqual(title === 'Leave Team?' ? [['remove', 'icu', 'amelia']] : []))
 })
@@ -138,12 +141,13 @@ test('the last one to leave types the name of the team', async () => {
 test('nobody loses claimed cases without knowing', async () => {
   const getCaseObjs = async () => ({ data: [{ case_id: 7 }] })
   const { requestSetInactive, sent } = actionsOf(teamOf(me('MEMBER')), { getCaseObjs })
-  await requestSetInactive()
+  void requestSetInactive()
+  await asked()
   yes().click()
   expect(sent).toEqual([])
   prompt()!.querySelector<HTMLInputElement>('input')!.click()
   yes().click()
-  expect(sent).toEqual([['active', 'icu', false]])
+  await vi.waitFor(() => expect(sent).toEqual([['active', 'icu', false]]))
 })
 
 test('nothing is asked while the server does not say whether cases are lost', async () => {
@@ -153,12 +157,18 @@ test('nothing is asked while the server does not say whether cases are lost', as
 })
 
 test.each([
-  ['goes to the list', {}, [['/teams']]],
-  ['stays where they are when the server refuses', { error: 'Not now' }, []],
-])('whoever leaves a team %s', async (_, reply, pushed) => {
-  const teamRemoveMember = vi.fn(async () => reply)
-  const { requestLeaveTeam, root } = actionsOf(teamOf(me('MEMBER')), { teamRemoveMember })
-  await requestLeaveTeam()
+  ['goes to the list', {}, '/teams/icu/chat', [['/teams']]],
+  ['stays where they are when the server refuses', { error: 'Not now' }, '/teams/icu/chat', []],
+  ['is left alone on another page', {}, '/messages', []],
+])('whoever leaves a team %s', async (_, reply, path, pushed) => {
+  const $route = { path: '/teams/icu/chat', params: {} }
+  const teamRemoveMember = vi.fn(async () => {
+    $route.path = path
+    return reply
+  })
+  const { requestLeaveTeam, root } = actionsOf(teamOf(me('MEMBER')), { teamRemoveMember, $route })
+  void requestLeaveTeam()
+  await asked()
   yes().click()
   await vi.waitFor(() => expect(teamRemoveMember).toHaveBeenCalled())
   await new Promise((resolve) => setTimeout(resolve))
@@ -176,6 +186,16 @@ test('a team keeps an active admin', async () => {
   expect(prompt()?.textContent).toContain('Unable to change role')
   yes().click()
   expect(sent).toEqual([])
+})
+
+test('a question about somebody who has left meanwhile is over', async () => {
+  const team = reactive(teamOf(me('ADMIN')))
+  const { requestChangeTeamMemberRole, sent } = actionsOf(team)
+  const answer = requestChangeTeamMemberRole(team.members[0]!, 'MEMBER')
+  await asked('Change role to Member?')
+  team.members = team.members.slice(1)
+  await asked("ingrid's membership has changed meanwhile")
+  expect([await answer, sent]).toEqual([false, []])
 })
 
 test('colleagues join at once, others are invited, and whoever came in meanwhile stays as they are', async () => {

@@ -48,7 +48,7 @@ interface OrgRecordsStore extends PushHandlers<MembershipPushes> {
   /** The record at once; its fields fill in when the server answers. `force` asks in any case. */
   knownOrg(org_uid: string, force?: boolean): KnownOrg
   getKnownOrgs(uids: string[]): Promise<boolean>
-  getMyOrgs(): Promise<void>
+  getMyOrgs(): Promise<Envelope>
   getOrgTeams(org_uid: string, params?: OrgTeamsQuery): Promise<ReplyOf<'org-teams'>>
   suggestedOrgs(payload?: object): Promise<KnownOrg[]>
   getOrgSSODetails(org_uid: string): Promise<Envelope>
@@ -186,14 +186,17 @@ export const _orgs = rootMixin<OrgRecordsStore>()({
     async getMyOrgs() {
       const { reply, store, partly } = await current(this, 'org', () => this.wsApi('my-orgs'))
       const { data, error } = reply
-      if (!data) return console.warn('The organisations could not be loaded:', error)
+      if (!data) {
+        console.warn('The organisations could not be loaded:', error)
+        return reply
+      }
       const mine = new Set(data.map((org) => org.org_uid))
       const left = this.myOrgs.map((org) => org.org_uid).filter((uid) => !mine.has(uid))
       await store((orgs) => storeOrgs(this, orgs))
       this.wsCompleted('my-orgs')
       // What the user was removed from while the connection was away.
       await this.getKnownOrgs(left)
-      if (partly().length) await this.getMyOrgs()
+      return partly().length ? this.getMyOrgs() : reply
     },
 
     getOrgTeams(org_uid, params) {

@@ -50,7 +50,7 @@ export function useOrgTeamActions(orgUid: string) {
   }
 
   /** The server lets an admin of the organisation lead a team that nobody leads. */
-  const becomeAdmin = async ({ team_uid }: KnownTeam) => root.succeeded(await root.teamRequestJoin(team_uid))
+  const becomeAdmin = ({ team_uid }: KnownTeam) => root.teamRequestJoin(team_uid)
 
   return { removeOrgTeam, restoreTeam, becomeAdmin }
 }

@@ -1,3 +1,4 @@
+import type { Outcome } from '@/shared/forms/submit'
 import type { Role } from '@/shared/people/change-role'
 
 /** Somebody's place in a team or an organisation. */
@@ -6,7 +7,7 @@ export interface Member {
   level: string
 }
 
-/** What the members list asks the team or the organisation about. What the server refuses is shown by them. */
+/** What the members list asks the team or the organisation about. Commands may begin with a question. */
 export interface MemberRules<M extends Member> {
   /** The user manages the people. */
   canManage: boolean
@@ -18,12 +19,12 @@ export interface MemberRules<M extends Member> {
   /** The organisation's own admin stays what they are. */
   isFixed(member: M): boolean
   rolesOf(member: M): Role[]
-  changeRole(member: M, role: Role): unknown
-  remove(member: M): unknown
-  accept(member: M): Promise<boolean>
+  changeRole(member: M, role: Role): Promise<Outcome>
+  remove(member: M): Promise<Outcome>
+  accept(member: M): Promise<Outcome>
   /** Turns down somebody who wants to join, without a question. */
-  decline(member: M): Promise<boolean>
-  uninvite(member: M): unknown
+  decline(member: M): Promise<Outcome>
+  uninvite(member: M): Promise<Outcome>
 }
 
 export const isPending = ({ level }: Member) => level.startsWith('PENDING')

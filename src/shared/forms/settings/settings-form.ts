@@ -19,9 +19,9 @@ export interface SettingsFormOptions<F extends object> {
   merge?: Merge<F>
   /** Whether the form may be sent; otherwise the user has been told. */
   check: () => boolean
-  /** Brings the record up to date, since the form is sent whole. */
+  /** Brings the record up to date, since what it is joined with may have changed. */
   refresh?: () => Promise<Envelope>
-  send: (fields: F) => Promise<Envelope>
+  send: (fields: F, changes: Partial<F>) => Promise<Envelope>
 }
 
 /** The form that makes or changes a team or an organisation. */
@@ -46,21 +46,26 @@ export function useSettingsForm<F extends object>(options: SettingsFormOptions<F
   /** A record that is gone takes no changes. */
   const isDirty = computed(() => !!read?.() && record.isDirty.value)
 
-  /** Sends the form; what the server refuses stays as it is written. */
-  const store = () =>
-    submit(async (step) => {
-      const fresh = await step(refresh())
-      return fresh.error ? fresh : record.save(send)
-    })
-
-  const save = async () => (check() ? store() : undefined)
-  if (read) useSaveQuestion({ isDirty, reset, save: async () => !!(await save()) })
-
   /** For the next new record. */
   function startAgain() {
     reset()
     draft.forget()
   }
 
-  return { form, snapshot, restored, isDirty, sending, failed, errors, save, startAgain }
+  /** Sends the form; what the server refuses stays as it is written. */
+  const store = () =>
+    submit(
+      async (step) => {
+        const fresh = await step(refresh())
+        return fresh.error ? fresh : record.save(send)
+      },
+      () => read || startAgain(),
+    )
+
+  const save = async () => (check() ? store() : undefined)
+  const ask = read && useSaveQuestion({ isDirty, reset, save: async () => !!(await save()) })
+  /** Whether something else may take the place of the form. */
+  const mayLeave = async () => !isDirty.value || !ask || ask()
+
+  return { form, snapshot, restored, isDirty, sending, failed, errors, save, reset, mayLeave }
 }
