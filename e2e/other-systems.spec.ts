@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { password, startSession } from '../sandbox/account/accounts'
 import { personUid } from '../sandbox/account/people'
 import { uidOf } from '../sandbox/uid'
-import { expect, test } from './fixtures'
+import { answerPrompt, expect, test } from './fixtures'
 
 const heading = (page: Page, name: string) => page.getByText(name, { exact: true }).first()
 
@@ -46,7 +46,10 @@ test('another system hands over its session, and the address forgets it', async 
   const page = await openAs('tom', '/external-login?user_uid=1')
   await expect(page.getByText('No login credentials found.')).toBeVisible()
   const token = startSession(sandbox.world, personUid('amelia'))
+  await page.goto(`/external-login?token=made-up&user_uid=${personUid('amelia')}`)
+  await expect(page.getByText('This link is not valid any more.')).toBeVisible()
   await page.goto(`/external-login?token=${token}&user_uid=${personUid('amelia')}`)
+  await answerPrompt(page, 'Yes')
   await expect(page).toHaveURL('/messages')
   await expect(page.getByTestId('action:toggle-menu(text)')).toContainText('Amelia')
   await page.goBack()

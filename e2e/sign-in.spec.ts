@@ -2,8 +2,10 @@ import AxeBuilder from '@axe-core/playwright'
 import type { Page } from '@playwright/test'
 import { password } from '../sandbox/account/accounts'
 import { personUid } from '../sandbox/account/people'
+import { providerReturn } from '../sandbox/account/sign-in'
+import type { Sandbox } from '../sandbox/server'
 import { uidOf } from '../sandbox/uid'
-import { expect, rootOf, test } from './fixtures'
+import { answerPrompt, expect, rootOf, test } from './fixtures'
 
 const field = (page: Page, name: string) => page.getByRole('textbox', { name, exact: true })
 const submit = (page: Page) => page.getByTestId('action:submit').click()
@@ -118,23 +120,77 @@ test('signing out ends the session on the server and in every tab', async ({ ope
   expect(mine.at(-1)?.ended).toBe(true)
 })
 
-test('who signs in takes the place of the last user in every tab', async ({ page, sandbox }) => {
+/** The stored session has no name; that comes with the profile. */
+const expectUser = (page: Page, name: string) =>
+  expect.poll(async () => (await rootOf(page)).evaluate(({ userObj }) => userObj.first_name)).toBe(name)
+
+const hasSession = ({ world }: Sandbox, firstName: string) =>
+  [...world.sessions.values()].some(({ user_uid, ended }) => user_uid === personUid(firstName) && !ended)
+
+test('all tabs of a browser have one user, whoever signs in or is signed out by the server', async ({
+  page,
+  sandbox,
+}) => {
   const other = await page.context().newPage()
   for (const tab of [page, other]) await tab.goto('/')
   await enter(page, 'amelia')
-  await expect(page).toHaveURL('/messages')
-  await enter(other, 'tom')
-  await expect(other).toHaveURL('/messages')
+  for (const tab of [page, other]) await expectUser(tab, 'Amelia')
 
-  await expect(page).toHaveURL('/')
-  const sessions = [...sandbox.world.sessions.values()].filter(({ ended }) => !ended)
-  expect(sessions.map(({ user_uid }) => user_uid)).not.toContain(personUid('amelia'))
-  await page.reload()
+  sandbox.world.endSessions([...sandbox.world.sessions.keys()])
+  for (const tab of [page, other]) await expect(field(tab, 'Email Address')).toBeVisible()
+  await enter(other, 'amelia', 'wrong')
+  await expect(other.getByRole('alert').filter({ hasText: 'password is wrong' })).toBeVisible()
+  await enter(page, 'tom')
+  for (const tab of [page, other]) await expectUser(tab, 'Tom')
+})
+
+test('whoever is signed in is asked before a provider’s answer signs somebody else in', async ({
+  openAs,
+  sandbox,
+}) => {
+  const page = await openAs('amelia')
+  const other = await page.context().newPage()
+  await other.goto('/patients')
+  const answer = providerReturn('', personUid('Olivia'))
+
+  await page.goto(answer)
+  await expect(page.getByRole('alertdialog')).toContainText(
+    'Somebody is signed in here already. Sign them out and go on?',
+  )
+  await answerPrompt(page, 'No')
   await expect(page).toHaveURL('/messages')
-  // The stored session has no name; that comes with the profile.
-  await expect
-    .poll(async () => (await rootOf(page)).evaluate(({ userObj }) => userObj.first_name))
-    .toBe('Tom')
+  await expectUser(page, 'Amelia')
+  await expect.poll(() => hasSession(sandbox, 'Olivia')).toBe(false)
+
+  await page.goto(answer)
+  await answerPrompt(page, 'Yes')
+  for (const tab of [page, other]) await expectUser(tab, 'Olivia')
+  expect(hasSession(sandbox, 'Amelia')).toBe(false)
+})
+
+test('a session that is over counts as none: the link opens for whoever signs in', async ({
+  openAs,
+  sandbox,
+}) => {
+  const page = await openAs('amelia')
+  const endAll = () => sandbox.world.endSessions([...sandbox.world.sessions.keys()])
+  const reopen = async (path: string) => {
+    // The page may not hear of the end, as if it had been closed.
+    await page.goto('about:blank')
+    endAll()
+    await page.goto(path)
+  }
+  await reopen('/account/settings')
+  await expect(page).toHaveURL('/')
+  await enter(page, 'tom')
+  await expect(page).toHaveURL('/account/settings')
+
+  await reopen(providerReturn('', personUid('Olivia')))
+  await expectUser(page, 'Olivia')
+  await expect(page).toHaveURL('/messages')
+  // Nor does going back send the answer again.
+  await page.goBack()
+  expect(page.url()).not.toContain('code=')
 })
 
 /** Whose notifications the service worker shows. */
@@ -171,12 +227,18 @@ test('signing out leaves no caller on the screen and no notifications for the ne
   await expect.poll(() => notifiedUser(page), { timeout: 4000 }).toBe(null)
 })
 
-test('signs out in every tab while the server is away', async ({ openAs, sandbox }) => {
+const isConnected = (page: Page) =>
+  expect.poll(async () => (await rootOf(page)).evaluate((root) => root.wsConnected)).toBe(true)
+
+test('signs out in every tab while the server is away, also in browsers without shared workers', async ({
+  openAs,
+  sandbox,
+}) => {
   const page = await openAs('amelia')
+  await page.context().addInitScript(() => Reflect.deleteProperty(window, 'SharedWorker'))
   const other = await page.context().newPage()
   await other.goto('/patients')
-  for (const tab of [page, other])
-    await expect.poll(async () => (await rootOf(tab)).evaluate((root) => root.wsConnected)).toBe(true)
+  for (const tab of [page, other]) await isConnected(tab)
 
   sandbox.faults.outage({ ms: 60_000 })
   await page.getByTestId('action:toggle-menu(text)').click()

@@ -74,7 +74,8 @@ export const isApiHostOf = (host: string, candidate: string): boolean =>
   (Object.keys(apiHostsByRegion) as Region[]).some((region) => findApiHost(host, region) === candidate)
 
 /** Whether people of the region can sign in at this page's host. */
-export const hasServer = (host: string, region: Region): boolean => !!findApiHost(host, region)
+export const hasServer = (host: string, region: string): boolean =>
+  isRegion(region) && !!findApiHost(host, region)
 
 /** Settles region and API host for the whole page. */
 export function useI18nActions(config: Pick<Config, 'host' | 'apiHost' | 'buildInfo'>) {

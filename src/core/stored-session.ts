@@ -1,10 +1,16 @@
 import { persist } from './persist'
 import type { StoredSession } from './records/own-user'
+import { wait } from './wait'
+
+/** The session that this page knows to be over, though it may still be stored. */
+let ended: string | undefined
 
 /** The sign-in that all tabs of this browser share. */
 export function readStoredSession(): StoredSession | null {
   const stored = persist.obfuscation.getItem<StoredSession>('lastLogin')
-  return typeof stored === 'object' ? stored : null
+  if (typeof stored !== 'object' || !stored) return null
+  const { userObj, ...device } = stored
+  return userObj?.token && userObj.token === ended ? device : stored
 }
 
 /**
@@ -16,6 +22,28 @@ export function writeStoredSession(session: StoredSession | null, before: Stored
   const known = before?.userObj?.token
   const isNew = token && token !== known
   if (!isNew && readStoredSession()?.userObj?.token !== known) return
+  if (token === ended) ended = undefined
   const isEmpty = !Object.values(session ?? {}).some(Boolean)
   persist.obfuscation.setItem('lastLogin', isEmpty ? null : session)
+}
+
+function removeStored(token: string) {
+  const stored = persist.obfuscation.getItem<StoredSession>('lastLogin')
+  if (stored?.userObj?.token === token) persist.removeItem('lastLogin')
+}
+
+/** The user signs out in this tab; all others hear of it. */
+export function endStoredSession(token: string): void {
+  ended = token
+  removeStored(token)
+}
+
+/** Browsers share what is stored with a delay (ms). */
+const sharingTime = 1000
+
+/** The session has ended elsewhere. Another tab may have stored the next one already, which must stay. */
+export async function leaveStoredSession(token: string): Promise<void> {
+  ended = token
+  await wait(sharingTime)
+  removeStored(token)
 }

@@ -1,4 +1,5 @@
 import type { MainRoot } from '@/core/root'
+import { providerAnswer } from '../login/provider-answer'
 
 const storedPath = 'pathBeforeProvider'
 
@@ -12,5 +13,5 @@ export function keepVisit({ $route }: MainRoot): void {
 export function takeVisit({ $route: { query } }: MainRoot): string | undefined {
   const path = sessionStorage.getItem(storedPath)
   sessionStorage.removeItem(storedPath)
-  return (query.oidc || query.SAMLResponse) && path ? path : undefined
+  return providerAnswer(query) && path ? path : undefined
 }

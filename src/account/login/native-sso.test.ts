@@ -45,6 +45,12 @@ it('signs in once, at the first success, however soon', async () => {
   expect([close.mock.calls.length, asked, toasts]).toEqual([1, 2, []])
 })
 
+it('signs in although the page was closed before the success was heard', async () => {
+  const { loginUserOIDC, asked } = await signInWhile([inProgress, success], 9, 1.5)
+  expect(loginUserOIDC).toHaveBeenCalledTimes(1)
+  expect(asked).toBe(2)
+})
+
 it.each([
   {
     name: 'keeps the page while answers are lost now and then',

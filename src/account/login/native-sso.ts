@@ -50,28 +50,33 @@ export async function nativeSsoLogin(root: MainRoot, path: string): Promise<void
   )
   if (!browser) return
 
-  function fail(text = 'Login with SSO failed.') {
-    root.$toaster.error(text)
+  const tell = (text = 'Login with SSO failed.') => void root.$toaster.error(text)
+  function fail(text?: string) {
+    tell(text)
     setTimeout(browser!.close, pollPause)
   }
 
   let lostAnswers = 0
-  while (isOpen) {
+  for (let isLast = false; !isLast;) {
     await wait(pollPause)
-    const check = isOpen ? await fetchSsoCheck(root, channel) : undefined
-    if (!isOpen) return
+    // Somebody may close the page as soon as it says that they are signed in.
+    isLast = !isOpen
+    const check = await fetchSsoCheck(root, channel)
+    if (isLast && check?.event !== 'SSO_LOGIN_SUCCESS') return
     if (!check) {
       if (++lostAnswers >= mostLostAnswers) return fail()
       continue
     }
     lostAnswers = 0
     if (check.event === 'SSO_LOGIN_SUCCESS') {
+      // What the app says or asks now would lie below it.
+      if (isOpen) browser.close()
       root.loading('login', true)
       const reply = await signInWith(root, check)
       root.loading('login', false)
       // An identity without an account gets one on the sign-in page.
-      if (reply && (!reply.error || reply.error_code === 'NO_ACCOUNT_CONNECTION')) return browser.close()
-      return fail(reply?.error)
+      const isDone = reply && (!reply.error || reply.error_code === 'NO_ACCOUNT_CONNECTION')
+      return isDone ? undefined : tell(reply?.error)
     }
     if (check.event === 'SSO_LOGIN_FAILURE' && Date.now() - begun >= earliestFailure) return fail(check.error)
   }

@@ -6,6 +6,7 @@ import { wait } from '@/core/wait'
 import { useWhen } from '@/core/use-when'
 import { signInMeta } from '@/shared/frame/sign-in-meta'
 import type { Login } from './login'
+import { providerAnswer } from './provider-answer'
 
 /** Signing in with what a provider of single sign-on has sent back in the address of the page. */
 export function useSingleSignOn(root: MainRoot, { login, whileSending, reset }: Login) {
@@ -13,19 +14,20 @@ export function useSingleSignOn(root: MainRoot, { login, whileSending, reset }: 
     Object.assign(login, { authType: 'sso-login', isReturning: true })
     await whileSending(async () => {
       const reply = await signIn()
-      // A refusal also leads to the page's bare address, and that closes whatever is open.
-      await wait(0)
       // An identity without an account gets one now.
-      if (!login.ssoLoginObj) root.succeeded(reply)
+      if (login.ssoLoginObj) return
+      // Neither going back nor a reload sends the answer of the provider again, unless nobody has heard it.
+      if (reply?.error) await root.$router.replace('/')
+      root.succeeded(reply)
     })
     if (!root.userObj.token && !login.ssoLoginObj) reset()
   }
 
   function takeUpReturn() {
-    const { org_uid, SAMLResponse, oidc, code, SAMLError } = root.$route.query
-    if (org_uid && SAMLResponse) return signInWith(() => root.loginUserSSO({ org_uid, SAMLResponse }))
-    const meta = signInMeta(root.buildInfo)
-    if (oidc && code) return signInWith(() => root.loginUserOIDC({ oidc, code, meta }))
+    const answer = providerAnswer(root.$route.query)
+    if (answer?.SAMLResponse) return signInWith(() => root.loginUserSSO(answer))
+    if (answer) return signInWith(() => root.loginUserOIDC({ ...answer, meta: signInMeta(root.buildInfo) }))
+    const { SAMLError } = root.$route.query
     if (SAMLError) root.$toaster.error(processHtmlTags(String(SAMLError)))
   }
 

@@ -1,13 +1,15 @@
 import type { RouteLocationNormalized } from 'vue-router'
 import type { MainRoot } from '@/core/root'
+import { providerAnswer } from '@/account/login/provider-answer'
 import type { AppRouter } from '../routing'
 import { installAccountRedirects } from './account'
 import { installAdminRouteGuard } from './admin'
 import { installOrgRouteGuard } from './orgs'
 import { installTeamRouteGuard } from './teams'
 
-/** The toast outlives the change to the sign-in page. */
-export const askToSignIn = ({ $toaster }: MainRoot) => $toaster.show('Please login', { keepAlive: true })
+/** The toast outlives the change to the sign-in page. One is enough, however often somebody goes back. */
+export const askToSignIn = ({ $toaster }: MainRoot) =>
+  $toaster.show('Please login', { keepAlive: true, key: 'please-login' })
 
 /** Decides for every navigation whether the page may be shown, or where to go instead. */
 export function installRouteGuards(router: AppRouter, root: MainRoot): void {
@@ -34,7 +36,7 @@ export function installRouteGuards(router: AppRouter, root: MainRoot): void {
 
   router.beforeEach((to) => {
     const isSignedIn = !!root.userObj.token
-    if (to.path === '/' && isSignedIn) return '/messages'
+    if (to.path === '/' && isSignedIn && !providerAnswer(to.query)) return '/messages'
     // The stored session is restored after the first page: then the one for signing in need not even load.
     if (to.fullPath === '/' && !root.isInitialized && root.lastLogin?.userObj?.token) return '/messages'
     if (root.isInitialized && !isSignedIn && !to.meta.noLoginRequired) {

@@ -1,6 +1,7 @@
 import { takeVisit } from '@/account/external/interrupted-visit'
 import { sameContent } from '@/core/records/upsertable'
 import type { MainRoot } from '@/core/root'
+import { isLostReply } from '@/core/socket/messages'
 import { wait } from '@/core/wait'
 
 declare global {
@@ -12,6 +13,7 @@ declare global {
 const staying = [
   'Confirm-Email',
   'Confirm-Change-Email',
+  'Reset-password',
   'Logout',
   'App-Store',
   'External-Login',
@@ -28,11 +30,15 @@ function privatePath({ $router }: MainRoot, path = ''): string | undefined {
   return isPublic ? undefined : inside
 }
 
-/** Whether the organisation takes people who come by its registration link or its single sign-on. */
+/**
+ * Whether the organisation takes people who come by its registration link or its single sign-on. While that is not
+ * heard, it does: the set-up asks again.
+ */
 async function acceptsNewcomers(root: MainRoot, org_uid: string, isDirect: boolean): Promise<boolean> {
   const reply = await Promise.race([root.orgGet(org_uid), wait(orgPatience)])
-  if (!reply?.data) console.warn('The organisation could not be loaded:', reply?.error)
-  return !!(isDirect ? reply?.data?.allow_direct_registration : reply?.data?.sso_provisioning_token)
+  if (!reply || isLostReply(reply)) return true
+  if (!reply.data) console.warn('The organisation could not be loaded:', reply.error)
+  return !!(isDirect ? reply.data?.allow_direct_registration : reply.data?.sso_provisioning_token)
 }
 
 /** Where somebody goes who has just signed in; nothing when they stay where they are. */

@@ -3,6 +3,7 @@ import { nextTick } from 'vue'
 import { createTestRouter } from '@/app/test-router'
 import type { UserAttr } from '@/core/records/own-user'
 import type { MainRoot } from '@/core/root'
+import { lostReply } from '@/core/socket/messages'
 import { testRoot } from '@/core/store/test-root'
 import { lastViewedMixin } from './last-viewed'
 import { loginLifecycleMixin } from './login-lifecycle'
@@ -12,9 +13,11 @@ interface Options {
   userObj?: object
   userAttr?: Partial<UserAttr>
   regoComplete?: boolean
+  /** What the server says of the organisation. */
+  org?: object
 }
 
-async function openPage(initPath: string, { userObj, userAttr, regoComplete = true }: Options = {}) {
+async function openPage(initPath: string, { userObj, userAttr, regoComplete = true, org }: Options = {}) {
   history.replaceState(null, '', location.origin + initPath)
   const router = createTestRouter()
   const userAttrAdd = vi.fn()
@@ -46,7 +49,7 @@ async function openPage(initPath: string, { userObj, userAttr, regoComplete = tr
       isMicrosoftTeams: false,
       userAttrAdd,
       userAttrRemove,
-      orgGet: async () => ({ data: { allow_direct_registration: true } }),
+      orgGet: async () => org ?? { data: { allow_direct_registration: true } },
       askNotificationPermission: vi.fn(),
       setMetaFavicon: vi.fn(),
       setMetaTitle: vi.fn(),
@@ -70,12 +73,15 @@ describe('after signing in', () => {
     ['/', '/messages'],
     ['/patients/p?tab=2#top', '/patients/p?tab=2#top'],
     ['//patients/p', '/patients/p'],
-    ['/reset-password/code', '/messages'],
+    ['/reset-password/code', '/reset-password/code'],
     ['/register', '/messages'],
     // These go on with their own business.
     ['/confirm-email/code', '/confirm-email/code'],
     ['/logout', '/logout'],
     ['/orgs/o/register', '/orgs/o'],
+    ['/orgs/o/register', '/account/profile', undefined, { org: { data: {} } }],
+    // Whoever came by its link does not lose it on a slow line.
+    ['/orgs/o/register', '/orgs/o', undefined, { org: lostReply() }],
     ['/', '/messages', '/account/profile', unfinished],
     ['/patients/p', '/patients/p', '/patients/p', { userObj: { approved: false } }],
     ['/patients/p', '/cases', undefined, saved('/cases')],

@@ -1,8 +1,11 @@
+import { providerAnswer } from '@/account/login/provider-answer'
 import { askToSignIn } from '@/app/guards'
 import { once } from '@/app/once'
 import type { MainRoot } from '@/core/root'
 import { rootMixin } from '@/core/root-mixin'
+import { refusedAtStart } from '@/core/store/connection'
 import type { SignInReply } from '@/core/store/sign-in'
+import { givingWay } from '@/core/store/sign-in'
 import { landingPath } from './landing'
 
 /** New people are led through the set-up; the mark goes with their next sign-in. */
@@ -14,14 +17,15 @@ function markNewcomer(root: MainRoot) {
 }
 
 /** The guards judge the page anew, also when it is shown already: now they know who asks. */
-async function land({ $router, $route, initPath }: MainRoot, target: string) {
-  const { path, query, hash, fullPath } = $router.resolve(target)
-  const isShown = fullPath === $route.fullPath
-  const go = isShown || initPath.includes('/register') ? $router.replace : $router.push
-  await go({ path, query, hash, force: true })
+async function land({ $router }: MainRoot, target: string) {
+  const { path, query, hash } = $router.resolve(target)
+  // Going back leads to no page of the way in, nor sends an answer of the provider again.
+  await $router.replace({ path, query, hash, force: true })
 }
 
 async function handleLoginSuccess(root: MainRoot) {
+  // Somebody comes back from a provider of single sign-on, to a stored session: they decide first whose page it is.
+  if (!root.isInitialized && providerAnswer(root.$route.query)) return
   // It comes with the page: later it would push away what somebody is about to press.
   root.askNotificationPermission()
   // Until then the features are those of the last visit, and writing them back would undo newer ones.
@@ -42,7 +46,7 @@ async function handleLoginSuccess(root: MainRoot) {
 async function handleNoCredentials(root: MainRoot) {
   if (root.$route.meta.noLoginRequired) return
   askToSignIn(root)
-  await root.$router.push('/')
+  await root.$router.replace('/')
 }
 
 /** Draws the page where the start has led to; earlier it would show what is about to be left. */
@@ -69,7 +73,7 @@ async function handleLoginFailure(root: MainRoot, { data }: SignInReply) {
         'The user account you are logging in with is currently deactivated. Would you like to reactivate the account and login?',
       )
       .yes(async () => root.succeeded(await root.reactivateUser()))
-      .no(() => root.postUserLogout('handleLoginFailure'))
+      .no(() => (root._keepLastLoginFail = null))
   }
 }
 
@@ -83,11 +87,13 @@ function handleLogoutIntent(root: MainRoot) {
 /** Pages whose visitors sign out only to go on there. */
 const keptAfterLogout = ['Register-Upgrade', 'Org-Registration', 'Confirm-Email', 'Confirm-Change-Email']
 
-function handleLogoutComplete(root: MainRoot) {
+function handleLogoutComplete(root: MainRoot, reason: string) {
   if (root.isMicrosoftTeams) return window.location.assign('/ms-teams')
+  // The address waits for whoever signs in.
+  if (reason === refusedAtStart) return handleNoCredentials(root)
   if (keptAfterLogout.includes(String(root.$route.name))) return
   root.initPath = '/'
-  void root.$router.push('/')
+  if (reason !== givingWay || !root.$route.meta.noLoginRequired) void root.$router.replace('/')
 }
 
 /** Takes people to the right page when a session begins or ends. */
@@ -99,6 +105,6 @@ export const loginLifecycleMixin = rootMixin<object, MainRoot>()({
     this.when(this, 'no-credentials', () => handleNoCredentials(this).then(() => drawPage(this)))
     this.when(this, 'login-failure', (reply) => handleLoginFailure(this, reply as SignInReply))
     this.when(this, 'logout-intent', () => handleLogoutIntent(this))
-    this.when(this, 'logout-complete', () => handleLogoutComplete(this))
+    this.when(this, 'logout-complete', (reason) => handleLogoutComplete(this, reason))
   },
 })

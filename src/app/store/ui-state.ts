@@ -124,7 +124,10 @@ export const rootUiStateMixin = rootMixin<FrameStore, MainRoot>()({
       },
       set(mode) {
         this.globalSearchStore.mode = mode
-        if (mode) this.showGlobalSearch = true
+        if (!mode) return
+        // Microsoft Teams has a bar of its own on top: there, the search is a page.
+        if (this.isDesktop && this.isMicrosoftTeams) void this.$router.push('/search')
+        else this.showGlobalSearch = true
       },
     },
   },

@@ -22,10 +22,14 @@ afterEach(() => {
 })
 
 it('ends one session before the next begins', async () => {
-  const { root } = testRoot({
+  const { root, app } = testRoot({
     slices: [_api, _user],
     config: { threadType: 'inline' },
     members: { browserFocus: true },
+  })
+  Object.assign(app.config.globalProperties, {
+    $prompt: { yesNo: () => ({ answer: Promise.resolve(true) }) },
+    $route: { path: '/', meta: { noLoginRequired: true } },
   })
   const signIn = async (email: string) => {
     const signedIn = root.loginUser({ email, password: 'x' })

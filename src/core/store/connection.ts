@@ -5,13 +5,14 @@ import { askServer } from '../http'
 import { perRoot } from '../per-root'
 import { persist, PersistTool } from '../persist'
 import { patchGeneralData, patchUserData } from '../persist-migrations'
-import type { Envelope, PushName } from '../protocol'
+import type { Envelope, PushName, ReplyOf, RequestArguments, RequestName } from '../protocol'
 import { takePush } from '../pushed'
 import type { OwnUser } from '../records/own-user'
+import { sorry, withError } from '../refusal'
 import { useI18n, useI18nActions } from '../region'
 import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
-import { logger, YarvClient } from '../socket'
+import { logger, lostReply, YarvClient } from '../socket'
 import type { Auth, ClosedSocket, Push, SocketState } from '../socket/messages'
 import { readStoredSession } from '../stored-session'
 import { wait } from '../wait'
@@ -45,6 +46,13 @@ export interface ConnectionStore {
   serverStatusCheck(): Promise<string>
   /** Whether the worker answers; one that does not is replaced. Nothing where there is no worker. */
   workerCheck(): Promise<boolean | undefined>
+  /** Sends one request for a session that is not this page's. `patience` is in ms. */
+  askAs<N extends RequestName>(
+    session: OwnUser,
+    patience: number,
+    name: N,
+    ...args: RequestArguments<N>
+  ): Promise<ReplyOf<N> | Envelope<never>>
   /** Ends a session that is not this page's on the server, if that can be done soon. */
   endSession(session: OwnUser): Promise<void>
   /** Runs after each acceptance and before "connected". */
@@ -54,6 +62,9 @@ export interface ConnectionStore {
 }
 
 type Timer = ReturnType<typeof setTimeout>
+
+/** Why somebody is signed out whose stored session has never been accepted. */
+export const refusedAtStart = 'refused at the start'
 
 /** With these reasons the server, or another tab, ends the session. */
 const signOutReasons = ['AUTH_FAIL', 'AUTH_TIMEOUT', 'LOGOUT', 'MICROSOFT_MISMATCH', 'kick_maintenance']
@@ -84,6 +95,8 @@ const effortsOf = perRoot(() => ({
   /** The phone app sleeps. */
   isPaused: false,
   workerName: '',
+  /** The last session that the server has accepted. */
+  accepted: undefined as string | undefined,
   watching: undefined as ReturnType<typeof setInterval> | undefined,
   life: new AbortController(),
 }))
@@ -295,13 +308,15 @@ export const connection = rootMixin<ConnectionStore>()({
             clearTimeout(efforts.retrying)
             efforts.retrying = undefined
             this.wsConnectionAttempts = 0
+            efforts.accepted = this.userObj.token
             this.preConnect()
             this.trigger('connected')
           },
           onconnect: () => trace('yarv:onconnect'),
           ondenyauth: () => {
             trace('yarv:ondenyauth')
-            void this.postUserLogout('!!WS deny auth')
+            const isKnown = efforts.accepted === this.userObj.token
+            void this.postUserLogout(isKnown ? '!!WS deny auth' : refusedAtStart)
           },
           onclose: (socket) => closed(this, socket),
         }),
@@ -369,15 +384,22 @@ export const connection = rootMixin<ConnectionStore>()({
       return false
     },
 
-    async endSession(session) {
+    async askAs(session, patience, name, ...[data]) {
       const auth = authOf(this, session)
-      if (!auth) return
+      if (!auth) return { error: sorry }
       // In a connection of its own, so that nothing of it shows on this page.
-      const older = new YarvClient({ ...channelOptions(this), session: () => auth.token })
-      const isRefused = new Promise<void>((resolve) => (older.ondenyauth = resolve))
-      older.connect(auth)
-      await Promise.race([older.send('logout', auth.token), isRefused, wait(endPatience)])
-      older.retire()
+      const client = new YarvClient({ ...channelOptions(this), session: () => auth.token })
+      const refusal = new Promise<Envelope<never>>((resolve) => {
+        client.ondenyauth = () => resolve({ error: 'The session is not valid any more.' })
+      })
+      client.connect(auth)
+      const reply = await Promise.race([client.send(name, data), refusal, wait(patience)])
+      client.retire()
+      return withError((reply as Envelope<never> | undefined) ?? lostReply())
+    },
+
+    async endSession(session) {
+      await this.askAs(session, endPatience, 'logout', session.token!)
     },
 
     preConnect() {

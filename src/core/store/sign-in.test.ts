@@ -94,21 +94,20 @@ describe('signing in', () => {
     expect(stored()?.userObj?.token).toBe(tom.token)
   })
 
-  it('takes the place of the last user also in tabs that the server cannot tell', () => {
-    // The pages of the other tests still listen; they have signed in long ago.
-    vi.useFakeTimers({ now: Date.now() + 60_000 })
-    const { root } = page()
+  it.each<[what: string, meanwhile: StoredSession | null]>([
+    ['signs out', null],
+    ['signs somebody else in', { userObj: tom }],
+  ])('or out counts for all tabs: another one %s', async (_what, meanwhile) => {
+    vi.useFakeTimers()
+    const { root, happened } = page()
     root.setUserObj(amelia)
-    const store = (session: StoredSession | null) => {
-      const key = persist.obfuscation.setItem('lastLogin', session) ?? persist.fullKey('lastLogin')
-      window.dispatchEvent(Object.assign(new Event('storage'), { key }))
-    }
-    store(null)
-    store({ userObj: amelia })
-    expect(root.userObj.token).toBe(amelia.token)
-    store({ userObj: tom })
+    const key = persist.fullKey('lastLogin')
+    persist.obfuscation.setItem('lastLogin', meanwhile)
+    window.dispatchEvent(Object.assign(new Event('storage'), { key }))
+    expect(happened).toEqual(['logout-complete'])
     expect(root.userObj).toEqual({})
-    expect(stored()?.userObj).toEqual(tom)
+    await vi.runAllTimersAsync()
+    expect(stored()).toEqual(meanwhile)
   })
 
   it('names the same device until somebody signs out', async () => {

@@ -9,7 +9,7 @@ import { sorry, withError } from '../refusal'
 import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
 import { lostReply } from '../socket'
-import { readStoredSession, writeStoredSession } from '../stored-session'
+import { endStoredSession, leaveStoredSession, readStoredSession } from '../stored-session'
 import { wait } from '../wait'
 import type { ReportsStore } from './reports'
 import { reports } from './reports'
@@ -53,9 +53,14 @@ interface AccessStore {
   loginUserSSO(form: Form): Promise<SignInReply | undefined>
   /** Nothing when the page leaves for the provider. */
   registerUserSSO(form: Form): Promise<Envelope | undefined>
-  /** Ends the session that this browser holds and gives the form its device id. */
-  _preLoginUser(form: Form): Promise<void>
+  /** Gives the form its device id. */
+  _preLoginUser(form: Form): void
   _postLoginUser(answer: { ok?: boolean }, body: SignInReply): Promise<void>
+  /**
+   * A browser has one user. Whoever is signed in is asked before another one takes their place, and then signed out,
+   * also on the server. Gives false when they stay; then their messages open.
+   */
+  giveWayTo(user: OwnUser): Promise<boolean>
 
   requestResetPassword(form: Form): Promise<Envelope>
   resetPassword(form: Form): Promise<Envelope>
@@ -78,6 +83,9 @@ interface AccessStore {
   authFetchBlob(path: string): Promise<Blob>
   urlPreview(url: string): Promise<unknown>
 }
+
+/** Why somebody is signed out in whose place another one goes on here. */
+export const givingWay = 'somebody else signs in'
 
 /** How long signing out waits for the server. */
 const logoutPatience = 3000
@@ -133,7 +141,7 @@ export const signIn = rootMixin<AccessStore>()({
 
     async loginUser(form) {
       try {
-        await this._preLoginUser(form)
+        this._preLoginUser(form)
         const answer: Answer<SignInReply> = await askServer(`${this.config.apiHost}/api/login`, form)
         await this._postLoginUser(answer, answer.body)
         return answer.body
@@ -144,7 +152,7 @@ export const signIn = rootMixin<AccessStore>()({
 
     async loginUserOIDC(form) {
       try {
-        await this._preLoginUser(form)
+        this._preLoginUser(form)
         const { status, data, error } = await postByAppType<SignInReply>(this, '/api/sso/oidc/login', form)
         if (error) return signInFailed(this, lostReply().error)
         if (status === 200) {
@@ -160,7 +168,7 @@ export const signIn = rootMixin<AccessStore>()({
 
     async loginUserSSO(form) {
       try {
-        await this._preLoginUser(form)
+        this._preLoginUser(form)
         const { status, data, error } = await postByAppType<SignInReply & { data?: { username?: string } }>(
           this,
           '/api/sso/login',
@@ -184,12 +192,7 @@ export const signIn = rootMixin<AccessStore>()({
       window.location.href = data.redirectLink
     },
 
-    async _preLoginUser(form) {
-      const stored = readStoredSession()
-      const older = this.userObj.token ? this.userObj : stored?.userObj
-      if (older?.token && !this.wsConnected) await this.endSession(older)
-      if (this.userObj.token) await this.userLogout('clean up on login')
-      else if (older) writeStoredSession(null, stored)
+    _preLoginUser(form) {
       const session = readStoredSession()
       const deviceId = session?.deviceId ?? uuid()
       if (!session?.deviceId) this.lastLogin = { ...session, deviceId }
@@ -207,12 +210,36 @@ export const signIn = rootMixin<AccessStore>()({
           this._keepLastLoginFail = body
           return this.trigger('login-failure', body)
         }
+        if (!(await this.giveWayTo(data))) return void this.endSession(data)
         this.setUserObj(data, 'loginUser')
         this.trigger('login-success')
         this.wsConnect('login user', 0)
       } catch (failure) {
         signInFailed(this, failure)
       }
+    },
+
+    async giveWayTo({ user_uid }) {
+      const isElse = ({ userObj }: { userObj?: OwnUser }) => !!userObj?.token && userObj.user_uid !== user_uid
+      if (isElse(this)) {
+        const { answer } = this.$prompt.yesNo(
+          'Somebody is signed in here already. Sign them out and go on?',
+          undefined,
+          { while: () => isElse(this) },
+        )
+        if (!(await answer) && isElse(this)) {
+          await this.$router.replace('/')
+          return false
+        }
+      }
+      const older = isElse(this) ? this : readStoredSession()
+      if (!older?.userObj || !isElse(older)) return true
+      if (!this.wsConnected) await this.endSession(older.userObj)
+      if (!this.userObj.token) return true
+      await this.userLogout(givingWay)
+      // No screen of theirs may stay.
+      if (!this.$route.meta.noLoginRequired) await this.$router.replace('/')
+      return true
     },
 
     requestResetPassword(form) {
@@ -242,6 +269,7 @@ export const signIn = rootMixin<AccessStore>()({
     async reactivateUser() {
       const user = this._keepLastLoginFail?.data
       if (!user) return { error: sorry }
+      if (!(await this.giveWayTo(user))) return {}
       this._keepLastLoginFail = null
       this.setUserObj(user, 'reactivateUser')
       // Leaves when the socket is authenticated.
@@ -268,15 +296,20 @@ export const signIn = rootMixin<AccessStore>()({
       }
       if (token) {
         useEventTracer().trace('userLogout', { reason })
+        // Otherwise they would stay in it for the others, and nobody could call them.
+        if (this.currentCall) this.rtcLeaveCall(this.currentCall.callUid)
         if (this.wsConnected) await Promise.race([this.wsApi('logout', token), wait(logoutPatience)])
         // Answers that came together with this one are stored first, and then forgotten with the rest.
         await wait()
+        endStoredSession(token)
       }
       // When the server closes the socket, the page signs out by itself; the next user may be signed in by now.
       if (this.userObj.token === token) await this.postUserLogout(reason)
     },
 
     async postUserLogout(reason = '') {
+      const { token } = this.userObj
+      if (token) void leaveStoredSession(token)
       try {
         this.enableEventTraces(false, 'postUserLogout', reason)
         this.cleanLocal()

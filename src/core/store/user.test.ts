@@ -66,21 +66,6 @@ describe('the stored session', () => {
     root.setUserObj({ token: undefined })
     expect(stored()).toEqual({ deviceId: 'this-machine' })
   })
-
-  it('outlives the sign-out of the last user, of which another tab is late', () => {
-    vi.useFakeTimers()
-    signedIn()
-    const wipe = () => {
-      store(null)
-      window.dispatchEvent(new StorageEvent('storage', { key: persist.fullKey('lastLogin') }))
-    }
-    wipe()
-    expect(stored()?.userObj).toMatchObject(amelia)
-    vi.advanceTimersByTime(10_000)
-    wipe()
-    expect(stored()).toBeNull()
-    vi.useRealTimers()
-  })
 })
 
 describe('attributes', () => {

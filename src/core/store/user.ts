@@ -55,6 +55,8 @@ interface OwnUserStore extends PushHandlers<SessionPushes> {
 
   /** Merges the fields into the own user, keeps the session and connects. `source` only describes the caller. */
   setUserObj(user: OwnUser, source?: string): void
+  /** Signs in whoever is signed in in this browser. */
+  takeStoredSession(): void
   updateUserAttrStore(attributes?: Partial<UserAttr>): void
   /** With the key "feature", adds the word to the list of features. */
   userAttrAdd(key: string, value: unknown): Promise<Envelope>
@@ -73,31 +75,18 @@ interface OwnUserStore extends PushHandlers<SessionPushes> {
 const clone = <T>(value: T): T => JSON.parse(JSON.stringify(value)) as T
 
 function restoreSession(root: Root) {
-  // Another tab may have signed in or out since this page was created.
-  root.lastLogin = readStoredSession()
-  root.setUserObj(root.lastLogin?.userObj ?? {}, 'restored')
-  root.trigger(root.userObj.token ? 'login-success' : 'no-credentials')
+  root.takeStoredSession()
+  if (!root.userObj.token) root.trigger('no-credentials')
   root.isInitialized = true
   root.trigger('initialized')
 }
 
-/** Browsers share what is stored with a delay: for so long, a tab may still sign out the last user from it (ms). */
-const lateSignOut = 5000
-
-/** A browser has one user: whoever signs in, in one tab, takes the place of the last one in all. */
+/** A browser has one user: whoever signs in or out, in one tab, does so in all. */
 function followOtherTabs(root: Root) {
-  let signedInAt = -Infinity
-  root.$watch(
-    () => root.lastLogin?.userObj?.token,
-    (token) => token && (signedInAt = Date.now()),
-    { flush: 'sync' },
-  )
   persist.on('lastLogin', () => {
-    const { user_uid } = readStoredSession()?.userObj ?? {}
-    if (!root.userObj.token || user_uid === root.userObj.user_uid) return
-    if (user_uid) void root.postUserLogout('somebody else signed in')
-    // Otherwise an empty entry says nothing: it is also how a sign-in begins, and of a sign-out the connection tells.
-    else if (Date.now() - signedInAt < lateSignOut) writeStoredSession(root.lastLogin, null)
+    const { token, user_uid } = readStoredSession()?.userObj ?? {}
+    if (!root.userObj.token || (token && user_uid === root.userObj.user_uid)) return
+    void root.postUserLogout(token ? 'somebody else signed in' : 'signed out in another tab')
   })
 }
 
@@ -210,7 +199,8 @@ export const _user = rootMixin<OwnUserStore>()({
     this.lastLogin = readStoredSession()
     this.$watch(
       () => this.lastLogin,
-      (session, before) => writeStoredSession(session, before),
+      // Signing out removes the stored session by itself.
+      (session, before) => session && writeStoredSession(session, before),
       { flush: 'sync' },
     )
     this.when(this, 'router-ready', () => restoreSession(this))
@@ -243,6 +233,14 @@ export const _user = rootMixin<OwnUserStore>()({
 
       // Also when the server has renewed the token: an open socket still serves the old one.
       if (token && !this.yarv?.isAccepted) this.wsConnect('setUserObj', 0)
+    },
+
+    takeStoredSession() {
+      const stored = readStoredSession()
+      if (!stored?.userObj?.token) return
+      this.lastLogin = stored
+      this.setUserObj(stored.userObj, 'stored')
+      this.trigger('login-success')
     },
 
     updateUserAttrStore(attributes) {
