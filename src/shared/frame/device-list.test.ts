@@ -3,7 +3,7 @@ import { listDevices } from './device-list'
 
 const chrome = { browser: { name: 'Chrome', version: '143.2.1' }, os: { name: 'Windows', version: '11' } }
 
-test('sessions that look alike share an entry; the own session can never be signed out', () => {
+test('sessions that look alike share an entry; the own one begins one, and can be signed out like all others', () => {
   const entries = listDevices([
     { token: 'first', isCurrentSession: false, last_used: 1, ...chrome },
     { token: 'own', isCurrentSession: true, last_used: 2, ...chrome },
@@ -11,10 +11,10 @@ test('sessions that look alike share an entry; the own session can never be sign
     { token: 'phone', isCurrentSession: false, last_used: 5, device: { vendor: 'Acme', model: 'One' } },
     { token: 'bare', isCurrentSession: false },
   ])
-  expect(entries.map(({ name, tokens, others, isCurrent }) => [name, tokens, others, isCurrent])).toEqual([
-    ['Chrome 143.0', ['first', 'third'], 1, false],
-    ['Acme One', ['phone'], 0, false],
-    ['Chrome 143.0', [], 0, true],
-    ['Unknown session information', ['bare'], 0, false],
+  expect(entries.map(({ name, tokens, isCurrent }) => [name, tokens, isCurrent])).toEqual([
+    ['Chrome 143.0', ['first', 'third'], false],
+    ['Acme One', ['phone'], false],
+    ['Chrome 143.0', ['own'], true],
+    ['Unknown session information', ['bare'], false],
   ])
 })

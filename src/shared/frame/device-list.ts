@@ -9,10 +9,8 @@ export interface DeviceEntry {
   system: string
   isCurrent: boolean
   lastUsed: number
-  /** What signing this entry out ends; never the session of this page. */
+  /** What signing this entry out ends. */
   tokens: string[]
-  /** How many more sessions the entry stands for. */
-  others: number
 }
 
 const joined = (...parts: (string | undefined)[]) => parts.filter(Boolean).join(' ')
@@ -34,10 +32,9 @@ export function listDevices(sessions: Session[]): DeviceEntry[] {
     const alike = entries.find((entry) => entry.name === name && entry.system === system)
     if (alike && !isCurrent) {
       alike.tokens.push(token)
-      alike.others++
       alike.lastUsed = Math.max(alike.lastUsed, lastUsed)
     } else {
-      entries.push({ name, system, isCurrent, lastUsed, tokens: isCurrent ? [] : [token], others: 0 })
+      entries.push({ name, system, isCurrent, lastUsed, tokens: [token] })
     }
   }
   return entries.sort((a, b) => b.lastUsed - a.lastUsed)
