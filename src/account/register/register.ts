@@ -1,7 +1,7 @@
 import { computed, reactive, ref, watch } from 'vue'
 import { httpApi } from '@/core/http'
 import type { Envelope } from '@/core/protocol/envelope'
-import { useI18n, useI18nActions } from '@/core/region'
+import { hasServer, useI18n, useI18nActions } from '@/core/region'
 import type { MainRoot } from '@/core/root'
 import {
   anyInvalid,
@@ -98,7 +98,7 @@ export function useRegister(root: MainRoot) {
   const isRegionKnown = ref(name !== 'Org-Registration')
   async function findRegion() {
     const { data } = await root.getDirectRegoCountry(String(params.org_uid))
-    if (data) await useI18nActions(root.config).setRegion(data)
+    if (data && hasServer(root.config.host, data)) await useI18nActions(root.config).setRegion(data)
     isRegionKnown.value = true
   }
 
@@ -110,6 +110,7 @@ export function useRegister(root: MainRoot) {
       if (root.buildInfo.isPhoneWebApp) void root.$router.replace('/app-store')
       return
     }
+    page.closed = null
     const known = Object.entries(data).map(([field, value]) => [
       field,
       typeof value === 'string' ? decoded(value) : value,
@@ -139,6 +140,8 @@ export function useRegister(root: MainRoot) {
     setTimeout(askTopbar, topbarDelay)
   }
   prepare()
+  // Each region's server knows only the links that it has sent.
+  watch(apiHost, () => page.closed === 'link' && checkUpgrade())
   if (!isRegionKnown.value) void findRegion()
   watch(
     () => root.$route.hash,
@@ -148,8 +151,9 @@ export function useRegister(root: MainRoot) {
   async function signIn() {
     const { email, password } = form
     const reply = await root.loginUser({ email, password, meta: signInMeta(root.buildInfo) })
-    if (reply) return
-    root.$toaster.warn('Your account is ready. Please login.', { keepAlive: true })
+    if (reply?.data) return
+    const reason = reply?.error ? `${reply.error} ` : ''
+    root.$toaster.warn(`${reason}Your account is ready. Please login.`, { keepAlive: true })
     await root.$router.push('/')
   }
 
