@@ -33,6 +33,28 @@ function installChromium() {
   run('install', '-qq', '-y', '--no-install-recommends', 'chromium')
 }
 
+const unusedFeatures = [
+  // The suggestions below the address field: two pages in each window that nobody sees, and half of its work.
+  'WebUIOmniboxPopup',
+  'WebUIOmniboxAimPopup',
+  'WebUIOmniboxFullPopup',
+  // Chromium takes one list alone: these are Playwright's own.
+  'AimEnabled',
+  'AvoidCorsURLLoaderRestartOnRedirect',
+  'AvoidUnnecessaryBeforeUnloadCheckSync',
+  'DestroyProfileOnBrowserClose',
+  'HttpsFirstBalancedModeAutoEnable',
+  'HttpsUpgrades',
+  'LensOverlay',
+  'MediaRouter',
+  'NetworkTimeServiceQuerying',
+  'OptimizationHints',
+  'PaintHolding',
+  'PreconnectToSearch',
+  'SuppressFullscreenFromUnfocusedView',
+  'ThirdPartyStoragePartitioning',
+]
+
 /**
  * Pages believe themselves on port 6001, guests on 6011, and their server on 6021, whichever ports the two really have,
  * and the server of the United States on 7021.
@@ -46,6 +68,7 @@ export const chromiumArgs = (sitePort: number, serverPort: number, americanPort 
   ].join(', ')}`,
   '--disable-background-networking',
   '--disable-sync',
+  `--disable-features=${unusedFeatures.join()}`,
   // Without a graphics card, pretending to have one costs more than drawing.
   '--disable-gpu',
   '--no-first-run',
