@@ -24,7 +24,7 @@ const isFields = (value: unknown): value is Fields =>
   !!value && typeof value === 'object' && Object.getPrototypeOf(value) === Object.prototype
 
 /**
- * What true servers do and a prompt one never does: answers overtake each other, pushes come
+ * What true servers do and a prompt one never does: answers and pushes overtake each other, pushes come
  * twice, ids have gaps, and records hold members that the client does not know and leave out
  * those without a value. The same seed always gives the same trouble.
  */
@@ -45,6 +45,11 @@ export class Awkwardness {
   /** Milliseconds for which an answer waits; pushes and later answers come first. */
   delay(): number {
     return this.chance(0.4) ? Math.floor(this.next() * 40) : 0
+  }
+
+  /** Milliseconds for which a push waits: some come long after the answer to what they tell of. */
+  pushDelay(): number {
+    return this.chance(0.3) ? Math.floor(this.next() * 350) : 0
   }
 
   /** How many ids nobody ever sees. */

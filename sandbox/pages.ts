@@ -20,6 +20,9 @@ const pingEvery = 25_000
 /** The sockets that are open, and what is said to many of them. */
 export class Pages {
   private readonly pages = new Set<Page>()
+  /** Pushes that are held back, in their order. */
+  private readonly waiting: (() => void)[] = []
+  private later?: ReturnType<typeof setTimeout>
   private readonly pinging = setInterval(() => this.ping(), pingEvery)
 
   constructor(private readonly awkwardness?: Awkwardness) {}
@@ -56,18 +59,35 @@ export class Pages {
 
   /** Sends a push as it is, once. */
   pushExactly<E extends PushName>(to: Iterable<string>, event: E, data: Pushes[E]): void {
+    this.pushFrame(to, JSON.stringify([event, data]))
+  }
+
+  private pushFrame(to: Iterable<string>, frame: string): void {
     const people = new Set(to)
-    const frame = JSON.stringify([event, data])
     for (const page of this.pages) if (page.me && people.has(page.me.uid)) this.write(page, frame)
   }
 
   push<E extends PushName>(to: Iterable<string>, event: E, data: Pushes[E]): void {
     const shaped = (this.awkwardness?.reshape(data) ?? data) as Pushes[E]
     const people = [...to]
-    this.pushExactly(people, event, shaped)
     // Nobody can tell a second upload from a repeated push: it does not name the file.
     const isCounted = event === 'new-file'
-    if (this.awkwardness?.isRepeated() && !isCounted) this.pushExactly(people, event, shaped)
+    const times = this.awkwardness?.isRepeated() && !isCounted ? 2 : 1
+    const frame = JSON.stringify([event, shaped])
+    const send = () => {
+      for (let time = 0; time < times; time++) this.pushFrame(people, frame)
+    }
+    const wait = this.awkwardness?.pushDelay() ?? 0
+    if (!wait && !this.waiting.length) return send()
+    this.waiting.push(send)
+    if (this.waiting.length === 1) this.sendLater(wait)
+  }
+
+  /** One push waits for the other: what is told of a record never goes back in time. */
+  private sendLater(wait: number): void {
+    this.later = setTimeout(() => {
+      for (const send of this.waiting.splice(0)) send()
+    }, wait)
   }
 
   endSessions(tokens: string[]): void {
@@ -86,8 +106,15 @@ export class Pages {
     }
   }
 
+  /** The pushes that wait belong to a hospital that is gone. */
+  forgetPushes(): void {
+    clearTimeout(this.later)
+    this.waiting.length = 0
+  }
+
   stop(): void {
     clearInterval(this.pinging)
+    this.forgetPushes()
     this.closeAll(1006)
   }
 

@@ -149,6 +149,7 @@ export async function startSandbox({
     reset() {
       awkwardness?.restart()
       built = undefined
+      pages.forgetPushes()
       pages.closeAll(1006)
     },
   }

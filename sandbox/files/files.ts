@@ -1,6 +1,6 @@
 import type { FileRequests } from '../../src/core/protocol/files'
 import type { FileObj } from '../../src/core/records/files'
-import { groupPeople } from '../messages/group-records'
+import { groupPeople, removalOf } from '../messages/group-records'
 import { personUid } from '../account/people'
 import { teamMembers } from '../teams/team-records'
 import { uidOf } from '../uid'
@@ -109,10 +109,14 @@ export function seedFiles(world: World): void {
 
 export const filesHandlers = (world: World): Handlers<FileRequests> => ({
   'files-list': ({ bucket, opts: { offset = 0, limit = 5, filters = {} } }, me) => {
-    if (!threadPeople(world, bucket).includes(me.uid)) return { error: 'You have no access to these files' }
+    const group = world.groups.get(bucket)
+    const removedAt = group && removalOf(group, me.uid)
+    if (!removedAt && !threadPeople(world, bucket).includes(me.uid))
+      return { error: 'You have no access to these files' }
     const name = filters.name?.trim().toLowerCase() ?? ''
     const files = [...world.files.values()]
       .filter((file) => file.bucket === bucket && !file.deleted)
+      .filter((file) => !removedAt || (file.date_added ?? 0) <= removedAt)
       .filter((file) => (!filters.pinned || file.pinned) && file.name?.toLowerCase().includes(name))
       .sort((a, b) => (b.date_added ?? 0) - (a.date_added ?? 0))
     return { data: files.slice(offset, offset + limit), total: files.length }

@@ -103,10 +103,18 @@ export function groupCommands(world: World): Pick<Handlers<MessageRequests>, Gro
       return {}
     }
 
-  const setHidden = (hidden: boolean) =>
-    inGroup((group, _, me) => {
-      entryOf(group, me)!.hidden = hidden
-    })
+  /** Also for those who have left: they may put the conversation away. */
+  const setHidden =
+    (hidden: boolean) =>
+    ({ group_uid }: { group_uid: string }, me: Asker) => {
+      const group = world.groups.get(group_uid)
+      const entry = group && entryOf(group, me.uid)
+      if (!entry) return noGroup
+      entry.hidden = hidden
+      pushGroup(world, group, [me.uid])
+      pushUnreads(world, [me.uid])
+      return {}
+    }
 
   const isContact = (a: string, b: string) => !!world.contacts.get(a)?.has(b)
 

@@ -70,7 +70,7 @@ export const groupPeople = (world: World, group: SandboxGroup): string[] =>
     : group.members.filter((member) => !member.removed).map((member) => member.user_uid)
 
 /** When somebody was removed from a conversation; what came later is not theirs to read. */
-const removalOf = (group: SandboxGroup, uid: string) =>
+export const removalOf = (group: SandboxGroup, uid: string) =>
   group.members.find((member) => member.user_uid === uid && member.removed)?.removed_at
 
 /** What somebody may read. */

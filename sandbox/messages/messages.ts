@@ -2,7 +2,7 @@ import type { MessageRequests } from '../../src/core/protocol/messages'
 import type { MessageBody, ThreadMessage } from '../../src/core/records/messages'
 import { groupCommands, noGroup } from './group-commands'
 import { identifiersHandlers } from '../cases/identifiers'
-import { groupPeople, pushGroup, readableMessages } from './group-records'
+import { groupPeople, readableMessages } from './group-records'
 import { chunkOf, editMessage, mediaBody, postMessage, postTeamMessage, readNow } from './message-records'
 import { sharePatient } from '../patients/patients'
 import { isTeamMember, teamMembers } from '../teams/team-records'
@@ -68,7 +68,6 @@ export const messagesHandlers = (world: World): Handlers<MessageRequests> => {
       if (message.user_uid !== me.uid) return notMine
       editMessage(world, message, body)
       world.push(groupPeople(world, group), 'updated-chat-message', message)
-      if (message.msg_id === group.last_msg_id) pushGroup(world, group)
       return {}
     },
     'send-chat-media': ({ group_uid, media }, me) => {

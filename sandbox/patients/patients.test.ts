@@ -48,7 +48,7 @@ it('keeps the whole provider that was chosen by its place, until none is chosen'
   expect(provider()).toBeNull()
 })
 
-it('tells the organisation how many patients are shared with it, and who may no longer open the card', async () => {
+it('tells the organisation how many patients are shared with it, and nobody that they may no longer open the card', async () => {
   const { ask, told } = testHospital()
   const share = { patient_uid: uidOf('patient:harold-finchley'), org_uid: uidOf('org:harbourside') }
   const count = () => (told('esther', 'org-push').at(-1) as { org_patients_count: number }).org_patients_count
@@ -57,6 +57,5 @@ it('tells the organisation how many patients are shared with it, and who may no 
   const shared = count()
   await ask('amelia', 'update-patient-org', { ...share, org_uid: undefined, org_available: false })
   expect(count()).toBe(shared - 1)
-  expect(told('hana', 'patient-retract')).toEqual([share.patient_uid])
-  expect(told('tom', 'patient-retract')).toEqual([])
+  expect(told('hana', 'patient-retract')).toEqual([])
 })

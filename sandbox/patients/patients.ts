@@ -17,7 +17,6 @@ import {
   recordFor,
   subOf,
   unreadPatients,
-  watchReaders,
 } from './patient-records'
 import type { Asker, Handlers, World } from '../world'
 
@@ -192,10 +191,8 @@ export const patientsHandlers = (world: World): Handlers<PatientRequests> => {
       if (card.locked) return lockedCard
       if (org_uid && !worksIn(org_uid, me)) return notMyOrg
       const before = card.org_uid
-      const tellFormerReaders = watchReaders(world, patient)
       if (org_uid !== undefined) Object.assign(card, { org_uid, org_available: false })
       if (org_available !== undefined) card.org_available = !!org_available && !!card.org_uid
-      tellFormerReaders()
       for (const uid of new Set([before, card.org_uid])) pushOrg(world, uid ?? null)
       return undefined
     }),
