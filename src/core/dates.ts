@@ -14,6 +14,9 @@ function readTime(time: TimeLike): Date | undefined {
   return undefined
 }
 
+/** A day that comes with a time of day stays that day everywhere, also west of Greenwich. */
+export const dayOf = (text: string): string => /^\d{4}-\d\d-\d\d/.exec(text)?.[0] ?? text
+
 const months = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec']
 const padded = (value: number) => String(value).padStart(2, '0')
 

@@ -1,3 +1,4 @@
+import { dayOf } from '../dates'
 import type { Identifier } from './identifiers'
 import type { LoadState, PlaceLabel } from './people'
 import { joinNames } from './people'
@@ -323,5 +324,9 @@ export const PatientObjs = Upsertable<PatientObj, 'patient_uid'>(
     timestamp: null,
     work_phone: null,
   },
-  (patient) => ({ ...patient, fullName: joinNames(patient.first_name, patient.last_name) }),
+  (patient) => ({
+    ...patient,
+    ...(patient.dob && { dob: dayOf(patient.dob) }),
+    fullName: joinNames(patient.first_name, patient.last_name),
+  }),
 )

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { persist } from '../persist'
 import type { PatientRecord } from '../protocol/patients'
 import type { PatientLog, PatientSkel } from '../records/patients'
+import { PatientObjs } from '../records/patients'
 import { forgetUser } from '../root-mixin'
 import { _patients } from './patients'
 import { testRoot } from './test-root'
@@ -24,6 +25,11 @@ const harold = (more: Partial<PatientRecord> = {}): PatientRecord => ({
   clinical_info: 'Penicillin: anaphylaxis.',
   level: 'PRIMARY',
   ...more,
+})
+
+it('keeps the day of birth, whatever time comes with it', () => {
+  const [stored] = PatientObjs([]).upsert([{ patient_uid: 'harold', dob: '1951-08-09T00:00:00.000Z' }])
+  expect(stored!.dob).toBe('1951-08-09')
 })
 
 describe('the list entry of a patient', () => {

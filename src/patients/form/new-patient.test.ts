@@ -46,7 +46,11 @@ test.each<[string, Partial<PracticePatient>, boolean]>([
 
   Object.assign(form.caseObj, { enabled: true, subject: 'Bed 5', message: 'On apixaban', team_uids: ['icu'] })
   importPatient({ ...blank, ...next })
-  expect(form.patientObj).toMatchObject({ ...next, identifiers: [stays ? mrn : blankIdentifier()] })
+  expect(form.patientObj).toMatchObject({
+    ...next,
+    dob: next.dob && thelma.dob,
+    identifiers: [stays ? mrn : blankIdentifier()],
+  })
   expect(form.caseObj).toMatchObject({
     enabled: true,
     team_uids: ['icu'],

@@ -1,5 +1,6 @@
 import { onScopeDispose, reactive, ref, watch } from 'vue'
 import type { PracticePatient } from '@/app/top-bar-host'
+import { dayOf } from '@/core/dates'
 import type { PersistChange } from '@/core/persist'
 import { persist } from '@/core/persist'
 import type { ReplyOf } from '@/core/protocol'
@@ -96,11 +97,11 @@ export function useNewPatient(root: Root) {
   /** Takes over who is open in the practice system. What was written about somebody else goes with them. */
   function importPatient(patient: PracticePatient) {
     const { first_name, last_name, dob } = patient
-    const identity = { first_name, last_name, dob: dob?.slice(0, 10) }
+    const identity = { first_name, last_name, dob: dob && dayOf(dob) }
     const isSomebodyElse = (Object.keys(identity) as (keyof typeof identity)[]).some(
       (field) => form.patientObj[field] && form.patientObj[field] !== identity[field],
     )
-    Object.assign(form.patientObj, patient)
+    Object.assign(form.patientObj, patient, identity)
     if (!isSomebodyElse) return
     form.patientObj.identifiers = [blankIdentifier()]
     const { enabled, team_uids } = form.caseObj

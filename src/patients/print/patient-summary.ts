@@ -1,4 +1,4 @@
-import { formatCompactDate, formatDateTimeBasic } from '@/core/dates'
+import { formatDateTimeBasic } from '@/core/dates'
 import type { Identifier } from '@/core/records/identifiers'
 import type { PatientLog, PatientObj } from '@/core/records/patients'
 import type { LoadState } from '@/core/records/people'
@@ -7,6 +7,7 @@ import { fullCaseNumber } from '@/core/records/case-label'
 import type { PrintMediaEntry } from '@/shared/print/print-media'
 import { loadNames, mediaForPrint } from '@/shared/print/print-media'
 import type { PrintSelection } from '@/shared/print/PrintOptions.vue'
+import { factRows } from '../facts'
 import { plainValue } from '../card/identifier-value'
 
 export interface PrintedLog {
@@ -26,8 +27,6 @@ export interface PatientSummary {
   media: PrintMediaEntry[]
   activity: PrintedLog[]
 }
-
-const joined = (...texts: (string | null | undefined)[]) => texts.filter(Boolean).join(' ')
 
 const given = (rows: [label: string, value: string | null | undefined][]) =>
   rows.filter((row): row is [string, string] => !!row[1])
@@ -51,11 +50,10 @@ export async function summarise(
   root: Root,
   patient: PatientObj,
   options: Partial<PrintSelection> | null,
-  mobile: string,
 ): Promise<PatientSummary> {
   if (patient._loadState === 'LOAD') await root.syncKnownPatients(patient.patient_uid)
   requireLoaded(patient)
-  const { patient_uid, provider, suburbPostcode: suburb, creator_uid } = patient
+  const { patient_uid, provider, creator_uid } = patient
   const creator = patient.subs.find(({ user_uid }) => user_uid === creator_uid)
   const place = provider
     ? /\(([^()]*)\)[^()]*$/.exec(provider.fullLocationLabel ?? '')?.[1]
@@ -68,18 +66,7 @@ export async function summarise(
   await root.getKnownTeams(cases.flatMap(({ team_uid }) => team_uid ?? []))
 
   const summary: PatientSummary = {
-    facts: given([
-      ['Patient Name', patient.fullName],
-      ['Gender', patient.gender],
-      ['Date of Birth', formatCompactDate(patient.dob)],
-      ['Contact Phone', patient.contact_phone],
-      [`${mobile} Phone`, patient.mobile_phone],
-      ['Work Phone', patient.work_phone],
-      [
-        'Address',
-        joined(patient.address_street, suburb?.suburb, suburb?.postcode, suburb?.state, suburb?.country_code),
-      ],
-    ]),
+    facts: given(factRows('paper', patient)),
     identifiers: (patient.identifiers ?? []).map(({ label, value }: Identifier) => [
       label ?? '',
       plainValue(value),
