@@ -1,4 +1,7 @@
 import { shallowRef } from 'vue'
+import { stayAt } from './per-root'
+import { askAgain, furtherTimes } from './persevere'
+import type { Root } from './root'
 
 interface Batch {
   keys: Set<string>
@@ -7,6 +10,9 @@ interface Batch {
   done: Promise<boolean>
 }
 
+/** A view that draws all the time must not ask all the time (ms). */
+const [shortRest, longRest] = [1000, 60_000]
+
 /**
  * Gathers the keys that are looked up while a page renders: whatever is asked for
  * within 50 ms of the first key costs one request.
@@ -14,22 +20,27 @@ interface Batch {
 export class LookUp {
   private next?: Batch
   private readonly onTheirWay = new Set<string>()
-  /** The keys that were asked for, and whether the server has said something about them. */
-  private readonly asked = new Map<string, boolean>()
+  /** The keys of which the server has said something on this connection. */
+  private readonly answered = new Set<string>()
+  /** The others that were asked for on it: how often in vain, and when last. */
+  private readonly refused = new Map<string, { times: number; at: number }>()
   /** Whoever shows a record follows it, and looks it up again after a reconnection. */
   private readonly connections = shallowRef(0)
 
-  /** `fetch` gives false when no answer came. */
-  constructor(private readonly fetch: (keys: string[]) => Promise<unknown>) {}
+  /** `fetch` gives the keys that were refused or never answered. */
+  constructor(
+    private readonly root: Root,
+    private readonly fetch: (keys: string[]) => Promise<string[]>,
+  ) {}
 
   /**
-   * For look-ups that a view repeats: on each connection a key is asked for once. What is known already
-   * is left alone on the first one; later it may have changed while the connection was away.
+   * For look-ups that a view repeats: on each connection a key is asked for once, or until it is answered.
+   * What is known already is left alone on the first one; later it may have changed while the connection was away.
    */
   want(key: string, isKnown = false): void {
     const isFresh = this.connections.value < 2
     if (isKnown && isFresh) return
-    if (!this.onTheirWay.has(key) && !this.asked.has(key)) void this.load([key])
+    if (!this.onTheirWay.has(key) && !this.answered.has(key) && !this.isResting(key)) void this.load([key])
   }
 
   /** Asks for these keys in any case and settles when the answer is stored, with whether one came. */
@@ -46,30 +57,78 @@ export class LookUp {
 
   /** Asks again for what was refused or never answered; called on each new connection. */
   retry(isMissing: (key: string) => boolean): void {
-    const missing = [...this.asked].flatMap(([key, isAnswered]) => (!isAnswered || isMissing(key) ? key : []))
-    this.asked.clear()
+    const missing = [...this.refused.keys(), ...[...this.answered].filter(isMissing)]
+    this.refused.clear()
+    this.answered.clear()
     void this.load(missing)
     this.connections.value++
   }
 
+  /** Which of these the server has not been asked for on this connection. */
+  outdated(keys: string[]): string[] {
+    return keys.filter((key) => !this.answered.has(key) && !this.onTheirWay.has(key))
+  }
+
+  private isResting(key: string): boolean {
+    const { times = 0, at = 0 } = this.refused.get(key) ?? {}
+    return !!times && Date.now() - at < (times > furtherTimes ? longRest : shortRest)
+  }
+
   private open(): Batch {
+    const isHere = stayAt(this.root)
     const keys = new Set<string>()
     let send = () => {}
     const done = new Promise<void>((resolve) => (send = resolve)).then(async () => {
       clearTimeout(timer)
       this.next = undefined
-      let isAnswered = false
-      try {
-        isAnswered = (await this.fetch([...keys])) !== false
-      } finally {
-        for (const key of keys) {
-          this.onTheirWay.delete(key)
-          this.asked.set(key, isAnswered)
-        }
-      }
-      return isAnswered
+      if (!isHere()) return false
+      const refused = await this.ask([...keys])
+      this.insist(refused)
+      return !refused.length
     })
     const timer = setTimeout(send, 50)
     return { keys, send, done }
   }
+
+  /** Gives the keys that were refused. */
+  private async ask(keys: string[]): Promise<string[]> {
+    const refused = await this.fetch(keys).catch((failure: unknown) => {
+      console.error('An answer could not be stored:', failure)
+      return keys
+    })
+    for (const key of keys) {
+      this.onTheirWay.delete(key)
+      this.answered.add(key)
+    }
+    for (const key of refused) this.answered.delete(key)
+    for (const key of keys) {
+      if (this.answered.has(key)) this.refused.delete(key)
+      else this.refused.set(key, { times: (this.refused.get(key)?.times ?? 0) + 1, at: Date.now() })
+    }
+    return refused
+  }
+
+  /** The page may show something refused without ever looking it up again. */
+  private insist(keys: string[]): void {
+    const isHere = stayAt(this.root)
+    const connection = this.connections.value
+    // What was refused before is being asked for again already.
+    let left = keys.filter((key) => this.refused.get(key)?.times === 1)
+    if (!left.length) return
+    const ask = async () => {
+      left = left.filter((key) => this.refused.has(key))
+      if (left.length) left = await this.ask(left)
+      return !left.length
+    }
+    void askAgain(ask, () => isHere() && connection === this.connections.value, furtherTimes)
+  }
+}
+
+/** For records that are asked for one by one: gives the keys of those that were refused. */
+export async function refusedAmong(
+  keys: string[],
+  ask: (key: string) => Promise<boolean>,
+): Promise<string[]> {
+  const answers = await Promise.all(keys.map(ask))
+  return keys.filter((_, at) => !answers[at])
 }

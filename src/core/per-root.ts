@@ -25,6 +25,12 @@ const stays = perRoot(() => ({ current: {} }))
 /** Stands for the stay of one person at the page: whoever signs in next has another one. */
 export const userAt = (root: Root): object => stays(root).current
 
+/** Tells later whether the person who is here now still is. */
+export function stayAt(root: Root): () => boolean {
+  const user = userAt(root)
+  return () => userAt(root) === user
+}
+
 /** To be called when nothing of the last user is left in the stores. */
 export const nextUser = (root: Root): void => void (stays(root).current = {})
 

@@ -1,5 +1,5 @@
 import { inPieces } from './in-pieces'
-import { perUser, userAt } from './per-root'
+import { perUser, stayAt } from './per-root'
 import type { Envelope, PushName, Pushes } from './protocol'
 import type { PostRecord } from './protocol/orgs'
 import type { CallObj } from './records/calls'
@@ -47,7 +47,7 @@ const about =
       .filter(Boolean)
       .map((record) => ({ kind, key: keyOf(kind, record), isWhole: isWhole(record as Told<K>) }))
 
-/** Nothing of the record is missing, or nothing is left of it. */
+/** Nothing of the record is partly, or nothing is left of it. */
 const whole = <K extends Kind>(kind: K) => about(kind, () => true)
 const part = <K extends Kind>(kind: K) => about(kind, () => false)
 
@@ -150,13 +150,12 @@ export async function current<K extends Kind, R extends Envelope<Told<K> | Told<
   kind: K,
   ask: () => Promise<R>,
 ): Promise<Answer<K, R>> {
-  const user = userAt(root)
+  const isOurs = stayAt(root)
   const since = toldTo(root).count
   const marks = marksOf(root, kind)
   const isOvertaken = (record: Named<K>) => (marks.get(keyOf(kind, record))?.latest ?? 0) > since
   const isPartial = (key: string) => isOvertaken(key) && marks.get(key)!.whole <= since
   const reply = await ask()
-  const isOurs = () => userAt(root) === user
   return {
     reply: isOurs() ? reply : (lostReply() as R),
     isOvertaken,

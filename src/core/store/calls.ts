@@ -1,4 +1,5 @@
-import type { PushHandlers, ReplyOf } from '../protocol'
+import { loadOnConnection } from '../persevere'
+import type { Envelope, PushHandlers, ReplyOf } from '../protocol'
 import type { CallPushes, NewCall } from '../protocol/calls'
 import type { CallMember, CallObj } from '../records/calls'
 import { CallObjs } from '../records/calls'
@@ -62,7 +63,7 @@ function endCall(root: Root, callUid: string) {
   CallObjs(root.callObjStore).remove(callUid)
 }
 
-async function loadCurrentCalls(root: Root) {
+async function loadCurrentCalls(root: Root): Promise<Envelope> {
   // A call that begins meanwhile may be missing from the answer.
   const known = root.callObjStore.map((call) => call.callUid)
   const asked = root.wsApi('rtc-current-calls')
@@ -75,6 +76,7 @@ async function loadCurrentCalls(root: Root) {
     for (const uid of known) if (!uids.has(uid) && !isOvertaken(uid)) endCall(root, uid)
   }
   await store((calls) => root.rtcSyncCall(calls))
+  return reply
 }
 
 const ignored = () => {}
@@ -101,7 +103,7 @@ export const _rtc = rootMixin<CallsStore>()({
   },
 
   created() {
-    this.when(this, 'connected', () => loadCurrentCalls(this))
+    loadOnConnection(this, () => loadCurrentCalls(this))
   },
 
   methods: {

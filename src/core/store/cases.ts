@@ -68,13 +68,17 @@ async function fetchTeamCases(root: Root, query: TeamCasesQuery | { team_uid: st
   }
 }
 
-async function fetchCases(root: Root, case_keys: string[]) {
-  if (!case_keys.length) return
+/** Gives the keys that were refused. */
+async function fetchCases(root: Root, case_keys: string[]): Promise<string[]> {
+  if (!case_keys.length) return []
   const { reply, store, isOvertaken, partly } = await current(root, 'case', () =>
     root.getCaseObjs({ case_keys }),
   )
   const { data, hasMore, error } = reply
-  if (!data) return console.warn('Cases could not be loaded:', error)
+  if (!data) {
+    console.warn('Cases could not be loaded:', error)
+    return case_keys
+  }
   // What a whole answer lacks is gone, or no longer for the user to see.
   const known = Cases(root.casesStore)
   const answered = new Set(data.map((item) => item.case_key))
@@ -85,13 +89,14 @@ async function fetchCases(root: Root, case_keys: string[]) {
   fileCases(root, gone)
   await store((cases) => root.pushCase(cases))
   void root.getKnownCase(partly(case_keys))
+  return []
 }
 
 const isLoaded = (root: Root, case_key: string) => !!Cases(root.casesStore).get(case_key)?.subject
 
 async function fetchAfterLists(root: Root, case_keys: string[]) {
   await Promise.allSettled(case_keys.map((key) => listLoads(root).get(teamOf(key))))
-  await fetchCases(
+  return fetchCases(
     root,
     case_keys.filter((key) => !isLoaded(root, key)),
   )
@@ -99,12 +104,12 @@ async function fetchAfterLists(root: Root, case_keys: string[]) {
 
 const caseLookUp = perUser(
   (root) =>
-    new LookUp(async (keys) => {
+    new LookUp(root, async (keys) => {
       // What is missing while its team's list is on its way mostly comes with the list.
       const comesWithList = (key: string) => !isLoaded(root, key) && listLoads(root).has(teamOf(key))
       const later = keys.filter(comesWithList)
       const now = keys.filter((key) => !comesWithList(key))
-      await Promise.all([fetchCases(root, now), fetchAfterLists(root, later)])
+      return (await Promise.all([fetchCases(root, now), fetchAfterLists(root, later)])).flat()
     }),
 )
 

@@ -224,6 +224,7 @@ it('asks for an unknown conversation once, and again only after a reconnect', as
 it('leaves nothing to the next person when somebody signs out while a long answer is stored', async () => {
   const many = Array.from({ length: 700 }, (_, at) => group(`${at}`, ['Tom']))
   const { root } = setUp({ 'my-chat-groups': { data: many } })
+  root.trigger('connected')
   while (!root.chatThreadGroupsStore.length) await Promise.resolve()
   forgetUser(root)
   await vi.advanceTimersByTimeAsync(10)

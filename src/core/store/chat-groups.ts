@@ -2,6 +2,7 @@ import { unique } from '../list'
 import type { LoadStates, Page } from '../paged-list'
 import { loadPage, pageOf } from '../paged-list'
 import { perRoot } from '../per-root'
+import { loadOnConnection } from '../persevere'
 import type { DataOf, Envelope, PushHandlers, ReplyOf } from '../protocol'
 import type { ChatGroupCursor, ChatGroupsQuery, ChatPushes } from '../protocol/messages'
 import type { NoteReader } from '../records/closing-note'
@@ -29,6 +30,8 @@ export interface ChatGroupsStore extends PushHandlers<GroupPushes> {
   pushChatGroup(groups: Partial<ChatGroup> | Partial<ChatGroup>[]): void
   /** The record at once; its fields fill in when the server answers. */
   knownChatThreadGroup(group_uid: string): ChatGroup
+  /** Asks for these conversations, also again, and settles when their records are there. */
+  getKnownChatGroups(group_uids: string[]): Promise<boolean>
   /** One conversation, only to read it: it is not stored. */
   getMyChatGroup(query: ChatGroupsQuery): Promise<Partial<ChatGroup> | undefined>
   /** One page of conversations. A page that was loaded before is not asked for again unless forced. */
@@ -133,21 +136,20 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
 
   created() {
     let soloCheck: ReturnType<typeof setTimeout>
-    const load = () => {
+    this.when(this, 'connected', () => {
       // Pages from before the connection was lost may have missed changes.
       this.groupsLoadStates = {}
       groupLookUp(this).retry(
         (uid) => ChatThreadGroups(this.chatThreadGroupsStore).get(uid)?.date_created === 0,
       )
       if (this.config.isGuestApp) return
-      void this.getMyMessageGroups({ filters: { archived: false, pinned: true } })
       clearTimeout(soloCheck)
       soloCheck = setTimeout(() => {
         if (this.wsConnected && !this.soloThread) void this.setupSoloChat()
       }, 5000)
-    }
-    if (this.wsConnected) load()
-    this.when(this, 'connected', load)
+    })
+    if (this.config.isGuestApp) return
+    loadOnConnection(this, () => this.getMyMessageGroups({ filters: { archived: false, pinned: true } }))
   },
 
   methods: {
@@ -193,6 +195,10 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
       return group
     },
 
+    getKnownChatGroups(group_uids) {
+      return groupLookUp(this).load(group_uids)
+    },
+
     async getMyChatGroup(query) {
       const { data, error } = await this.wsApi('my-chat-groups', query)
       if (error) console.warn('The conversation could not be loaded:', error)
@@ -212,7 +218,7 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
           // The conversations ask for the cases that they miss.
           await (await withCases).store((cases) => this.pushCase(cases))
           await store((groups) => this.pushChatGroup(groups))
-          void groupLookUp(this).load(partly(reply.data ?? []))
+          void this.getKnownChatGroups(partly(reply.data ?? []))
           this.wsCompleted('my-chat-groups')
         }
         return pageOf(

@@ -1,17 +1,14 @@
-import { LookUp } from '../look-up'
+import { LookUp, refusedAmong } from '../look-up'
 import { perUser } from '../per-root'
 
 /** Asks for single conversations, each with a request of its own. */
 export const groupLookUp = perUser(
   (root) =>
-    new LookUp((uids) =>
-      Promise.all(
-        uids.map((group_uid) =>
-          root.getMyChatGroups({
-            group_uid,
-            ...(root.config.isGuestApp && { filters: { createdByUser: true } }),
-          }),
-        ),
-      ),
+    new LookUp(root, (uids) =>
+      refusedAmong(uids, async (group_uid) => {
+        const filters = root.config.isGuestApp && { filters: { createdByUser: true } }
+        const { error } = await root.getMyChatGroups({ group_uid, ...filters })
+        return !error
+      }),
     ),
 )

@@ -1,7 +1,9 @@
 import { perUser } from '../per-root'
+import { askAgain, furtherTimes } from '../persevere'
 import type { OrgPatientsQuery } from '../protocol/orgs'
 import type { OrgPatient, PatientOrg } from '../records/orgs'
 import { OrgPatients, PatientOrgs } from '../records/orgs'
+import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
 
 /** One page of the patients that are shared with each organisation. */
@@ -25,6 +27,25 @@ export interface OrgPatientsStore {
 
 /** By organisation, the latest request for a page while it is on its way, and after it was refused. */
 const requests = perUser(() => new Map<string, OrgPatientsQuery>())
+
+/** Whether the page has come, or a later request has taken over. */
+async function load(root: Root, org_uid: string, request: OrgPatientsQuery): Promise<boolean> {
+  const { data, total = 0, error } = await root.wsApi('org-patients', { org_uid, opts: request })
+  const isLatest = requests(root).get(org_uid) === request
+  const pages = PatientOrgs(root.patientOrgStore)
+  if (data) OrgPatients(root.orgPatientStore).upsert(data, 'COMPARE')
+  if (!isLatest) return true
+  if (!data) {
+    console.error('The patients of the organisation could not be loaded:', error)
+    pages.upsert({ org_uid, patient_uids: [], fetched: false }, 'COMPARE')
+    return false
+  }
+  requests(root).delete(org_uid)
+  const { offset = 0, limit = 5, filters = {} } = request
+  const patient_uids = data.map((row) => row.patient_uid)
+  pages.upsert({ org_uid, fetched: true, patient_uids, total, offset, limit, filters }, 'COMPARE')
+  return true
+}
 
 export const _orgPatients = rootMixin<OrgPatientsStore>()({
   loadedForUser: () => ({ patientOrgStore: [], orgPatientStore: [] }),
@@ -64,21 +85,10 @@ export const _orgPatients = rootMixin<OrgPatientsStore>()({
     async getOrgPatients(org_uid, opts = {}) {
       const request = { ...opts }
       requests(this).set(org_uid, request)
-      const { data, total = 0, error } = await this.wsApi('org-patients', { org_uid, opts })
-      if (data) OrgPatients(this.orgPatientStore).upsert(data, 'COMPARE')
-      if (requests(this).get(org_uid) !== request) return true
-
-      const pages = PatientOrgs(this.patientOrgStore)
-      if (!data) {
-        console.error('The patients of the organisation could not be loaded:', error)
-        pages.upsert({ org_uid, patient_uids: [], fetched: false }, 'COMPARE')
-        return false
-      }
-      requests(this).delete(org_uid)
-      const { offset = 0, limit = 5, filters = {} } = opts
-      const patient_uids = data.map((row) => row.patient_uid)
-      pages.upsert({ org_uid, fetched: true, patient_uids, total, offset, limit, filters }, 'COMPARE')
-      return true
+      const isLoaded = await load(this, org_uid, request)
+      const isWanted = () => requests(this).get(org_uid) === request
+      if (!isLoaded) void askAgain(() => load(this, org_uid, request), isWanted, furtherTimes)
+      return isLoaded
     },
 
     resetOrgPatients(org_uid) {

@@ -78,16 +78,19 @@ function extendRuns(root: Root, page: PostRecord[], beforePostId?: number) {
 export const _orgPosts = rootMixin<OrgPostsStore>()({
   methods: {
     async getOrgPosts(org_uid, beforePostId, limit) {
-      const org = org_uid ? this.knownOrg(org_uid) : undefined
-      const known = org ? PostObjs(org.posts).keys() : []
+      const orgs = org_uid ? [this.knownOrg(org_uid)] : this.myOrgs
+      const known = orgs.map((org) => ({ org, ids: PostObjs(org.posts).keys() }))
       const { reply, store, isOvertaken, partly } = await current(this, 'post', () =>
         this.wsApi('org-posts', { org_uid, beforePostId, limit }),
       )
       if (!reply.data) return reply
       if (partly(reply.data).length) return this.getOrgPosts(org_uid, beforePostId, limit)
-      const isKnown = (post_id: number) => !org || !isOvertaken({ org_uid: org.org_uid, post_id })
-      if (org) forgetMissing(org, reply.data, known.filter(isKnown), beforePostId)
-      if (org && !beforePostId && !reply.data.length) org._postRun = null
+      for (const { org, ids } of known) {
+        const page = reply.data.filter((post) => post.org_uid === org.org_uid)
+        const isOld = (post_id: number) => !isOvertaken({ org_uid: org.org_uid, post_id })
+        forgetMissing(org, page, ids.filter(isOld), beforePostId)
+        if (!beforePostId && !page.length) org._postRun = null
+      }
       extendRuns(this, reply.data, beforePostId)
       await store((posts) => storePosts(this, posts))
       return reply

@@ -144,14 +144,14 @@ describe('on connection', () => {
   it('loads the organisations and then their news; when nothing changed, no view wakes', async () => {
     const { root, sent } = setUp({ 'my-orgs': { data: [org('MEMBER')] }, 'org-posts': { data: [post(150)] } })
     root.trigger('connected')
-    await vi.runAllTimersAsync()
+    await vi.advanceTimersByTimeAsync(100)
     expect(sent.map(({ name }) => name)).toEqual(['my-orgs', 'org-posts'])
     expect(root.myOrgs[0]!.unreadPosts).toBe(1)
 
     const redraw = vi.fn()
     watch(() => root.myOrgs, redraw, { deep: true })
     root.trigger('connected')
-    await vi.runAllTimersAsync()
+    await vi.advanceTimersByTimeAsync(100)
     await nextTick()
     expect(redraw).not.toHaveBeenCalled()
   })
@@ -160,7 +160,7 @@ describe('on connection', () => {
     const { root, push } = setUp({ 'my-orgs': { data: [] }, 'org-get': { data: [org('REMOVED')] } })
     push('org-push', org('ADMIN'))
     root.trigger('connected')
-    await vi.runAllTimersAsync()
+    await vi.advanceTimersByTimeAsync(100)
     expect(root.singleOrg).toBeNull()
   })
 })
@@ -187,7 +187,7 @@ describe('the patients of an organisation', () => {
     const { root, answers, sentData } = setUp()
     const draw = async () => {
       const rows = root.knownOrgPatients('harbourside', { offset: 0 })
-      await vi.runAllTimersAsync()
+      await vi.advanceTimersByTimeAsync(100)
       return uids(rows)
     }
     await draw()
@@ -196,7 +196,7 @@ describe('the patients of an organisation', () => {
 
     answers['org-patients'] = { data: [row('harold')], total: 1 }
     root.trigger('connected')
-    await vi.runAllTimersAsync()
+    await vi.advanceTimersByTimeAsync(100)
     expect(await draw()).toEqual(['harold'])
 
     await root.getOrgPatients('harbourside', { offset: 20 })

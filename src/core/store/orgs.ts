@@ -2,6 +2,7 @@ import { markRaw } from 'vue'
 import { httpApi } from '../http'
 import { LookUp } from '../look-up'
 import { perUser } from '../per-root'
+import { loadOnConnection } from '../persevere'
 import type { DataOf, Envelope, PushHandlers, ReplyOf } from '../protocol'
 import type { OrgForm, OrgLevelChange, OrgPushes, OrgRecord, OrgTeamsQuery } from '../protocol/orgs'
 import type { KnownOrg } from '../records/orgs'
@@ -101,18 +102,22 @@ function storeOrgs(root: Root, orgs: OrgRecord[]) {
 
 const lookUp = perUser(
   (root) =>
-    new LookUp(async (uids) => {
+    new LookUp(root, async (uids) => {
       const { reply, store, partly } = await current(root, 'org', () =>
         root.wsApi('org-get', { org_uid: uids }),
       )
-      if (!reply.data) return console.warn('Organisations could not be loaded:', reply.error)
+      if (!reply.data) {
+        console.warn('Organisations could not be loaded:', reply.error)
+        return uids
+      }
       await store((orgs) => storeOrgs(root, orgs))
-      const asked = new Set(partly(uids))
-      void root.getKnownOrgs([...asked])
+      const again = new Set(partly(uids))
+      void root.getKnownOrgs([...again])
       for (const uid of uids) {
         const org = KnownOrgs(root.knownOrgStore).get(uid)
-        if (org?._loadState === 'LOAD' && !asked.has(uid)) org._loadState = 'NOT_FOUND'
+        if (org?._loadState === 'LOAD' && !again.has(uid)) org._loadState = 'NOT_FOUND'
       }
+      return []
     }),
 )
 
@@ -151,11 +156,13 @@ export const _orgs = rootMixin<OrgRecordsStore>()({
   },
 
   created() {
-    this.when(this, 'connected', async () => {
+    this.when(this, 'connected', () => {
       lookUp(this).retry((uid) => KnownOrgs(this.knownOrgStore).get(uid)?._loadState !== 'OK')
-      if (this.config.isGuestApp) return
-      await this.getMyOrgs()
-      await this.getOrgPosts()
+    })
+    if (this.config.isGuestApp) return
+    loadOnConnection(this, async () => {
+      const reply = await this.getMyOrgs()
+      return reply.error ? reply : this.getOrgPosts()
     })
   },
 

@@ -112,20 +112,19 @@ function store(root: Root, received: PatientRecord[], { fetched }: { fetched: bo
 
 const lookUp = perUser(
   (root) =>
-    new LookUp(async (uids) => {
+    new LookUp(root, async (uids) => {
       const answer = await current(root, 'patient', () => root.wsApi('get-patient', { patient_uid: uids }))
       const { data, error } = answer.reply
       if (!data) {
         console.warn('Patients could not be loaded:', error)
-        // A retraction may wait for this answer.
-        return false
+        return uids
       }
       await answer.store((patients) => store(root, patients, { fetched: true }))
       const found = new Set(data.map((patient) => patient.patient_uid))
       for (const uid of uids) if (!found.has(uid) && !answer.isOvertaken(uid)) forget(root, uid)
-      // A push may hold less than a whole card.
+      // Also a whole push may hold less than a card.
       void root.syncKnownPatients(uids.filter(answer.isOvertaken))
-      return true
+      return []
     }),
 )
 

@@ -5,6 +5,7 @@ import type { CaseRecord } from '../records/cases'
 import { Cases } from '../records/cases'
 import type { TeamMessage } from '../records/messages'
 import type { TeamLevel } from '../records/teams'
+import { forgetUser } from '../root-mixin'
 import { _cases } from './cases'
 import { _teams } from './teams'
 import { testRoot } from './test-root'
@@ -71,6 +72,29 @@ describe('team records', () => {
     await connect()
     expect(draw).toHaveBeenCalledTimes(1)
     expect(root.wsReady('my-teams')).toBe(true)
+  })
+
+  it('asks for the teams until they are there, once at a time and only for whom they concern', async () => {
+    const { root, answers, sentData } = setUp({ 'my-teams': { error: 'Busy' } })
+    const asked = () => sentData('my-teams').length
+    root.trigger('connected')
+    await vi.advanceTimersByTimeAsync(100)
+    root.trigger('connected')
+    await vi.advanceTimersByTimeAsync(3_600_000)
+    expect(asked()).toBeGreaterThan(50)
+    expect(asked()).toBeLessThan(70)
+
+    answers['my-teams'] = { data: [team('icu', { amelia: 'MEMBER' })] }
+    await vi.advanceTimersByTimeAsync(80_000)
+    expect(root.myTeams).toHaveLength(1)
+    const inAll = asked()
+    await vi.advanceTimersByTimeAsync(600_000)
+    answers['my-teams'] = { error: 'Busy' }
+    root.trigger('connected')
+    await vi.advanceTimersByTimeAsync(100)
+    forgetUser(root)
+    await vi.advanceTimersByTimeAsync(600_000)
+    expect(asked()).toBe(inAll + 1)
   })
 
   it('lets go of a team that the user was removed from, also when that happened offline', async () => {

@@ -1,5 +1,6 @@
 import { LookUp } from '../look-up'
 import { perUser } from '../per-root'
+import { loadOnConnection } from '../persevere'
 import type { DataOf, Envelope, PushHandlers, ReplyOf } from '../protocol'
 import type { TeamPushes, TeamRecord } from '../protocol/teams'
 import type { KnownTeam, TeamLabelList, TeamNotifications } from '../records/teams'
@@ -41,7 +42,7 @@ interface TeamRecordsStore extends PushHandlers<TeamPushes> {
   getMyTeams(): Promise<Envelope>
   getTeamLabels(): Promise<void>
   /** The settings come as a push. */
-  getTeamUserSettings(): Promise<void>
+  getTeamUserSettings(): Promise<Envelope>
   updateTeamUserSettings(team_uid: string, settings: { notifications?: TeamNotifications }): Promise<Envelope>
 
   teamGet(team_uid: string): Promise<ReplyOf<'team-get'>>
@@ -59,19 +60,23 @@ export interface TeamsStore extends TeamRecordsStore, TeamLevelsStore, TeamCases
 
 const teamLookUp = perUser(
   (root) =>
-    new LookUp(async (uids) => {
+    new LookUp(root, async (uids) => {
       const { reply, store, partly } = await current(root, 'team', () => root.wsApi('get-team-objs', uids))
-      if (!reply.data) return console.warn('Teams could not be loaded:', reply.error)
+      if (!reply.data) {
+        console.warn('Teams could not be loaded:', reply.error)
+        return uids
+      }
       const known = KnownTeams(root.knownTeamsStore)
       // Of the user's own teams this answer says less than the list that they came with.
       const isOther = ({ team_uid }: TeamRecord) => !root._teamIsMember(known.get(team_uid, true))
       await store((teams) => root.pushTeam(teams.filter(isOther)))
-      const asked = new Set(partly(uids))
-      void root.getKnownTeams([...asked])
+      const again = new Set(partly(uids))
+      void root.getKnownTeams([...again])
       for (const uid of uids) {
         const team = known.get(uid)
-        if (team?._loadState === 'LOAD' && !asked.has(uid)) team._loadState = 'NOT_FOUND'
+        if (team?._loadState === 'LOAD' && !again.has(uid)) team._loadState = 'NOT_FOUND'
       }
+      return []
     }),
 )
 
@@ -99,10 +104,10 @@ export const _teams = rootMixin<TeamRecordsStore>()({
     this.when(this, 'connected', () => {
       const known = KnownTeams(this.knownTeamsStore)
       teamLookUp(this).retry((uid) => known.get(uid)?.name === null)
-      if (this.config.isGuestApp) return
-      void this.getMyTeams()
-      void this.getTeamUserSettings()
     })
+    if (this.config.isGuestApp) return
+    loadOnConnection(this, () => this.getMyTeams())
+    loadOnConnection(this, () => this.getTeamUserSettings())
   },
 
   methods: {
@@ -183,8 +188,8 @@ export const _teams = rootMixin<TeamRecordsStore>()({
       this.wsCompleted('team-case-labels')
     },
 
-    async getTeamUserSettings() {
-      await this.wsApi('team-user-settings')
+    getTeamUserSettings() {
+      return this.wsApi('team-user-settings')
     },
 
     async updateTeamUserSettings(team_uid, settings) {

@@ -1,6 +1,6 @@
 import { shallowReactive, toRaw } from 'vue'
 import { useActiveEnabled, useActiveEnabledActions } from '../active-actions'
-import { LookUp } from '../look-up'
+import { LookUp, refusedAmong } from '../look-up'
 import type { Envelope } from '../protocol'
 import type { ChunkQuery } from '../protocol/messages'
 import type { FileObj } from '../records/files'
@@ -81,18 +81,17 @@ export class Threads<M extends ThreadMessage> {
   /** For each thread on the screen, who shows it. */
   private readonly shown = new Map<string, symbol>()
 
-  private readonly lookUp = new LookUp((keys) =>
-    Promise.all(
-      keys.map((key) => {
-        const [uid = '', id] = key.split(':')
-        return this.fetchSingle(uid, Number(id))
-      }),
-    ),
-  )
+  private readonly lookUp: LookUp
 
   private readonly unsent: UnsentMessages<M>
 
   constructor(private readonly kind: ThreadKind<M>) {
+    this.lookUp = new LookUp(kind.root, (keys) =>
+      refusedAmong(keys, (key) => {
+        const [uid = '', id] = key.split(':')
+        return this.fetchSingle(uid, Number(id))
+      }),
+    )
     this.unsent = new UnsentMessages(kind.name)
   }
 

@@ -1,5 +1,6 @@
 import { toRaw } from 'vue'
-import type { PushHandlers } from '../protocol'
+import { loadOnConnection } from '../persevere'
+import type { Envelope, PushHandlers } from '../protocol'
 import type { PushTargetDevice, UnreadPushes, Unreads } from '../protocol/unreads'
 import type { KnownOrg } from '../records/orgs'
 import { isColleague } from '../records/orgs'
@@ -19,7 +20,7 @@ export interface UnreadsStore extends PushHandlers<UnreadPushes> {
   unreadNotifyNumber: number
 
   /** Asks for the unread sets, which arrive as a push. */
-  getMyUnreads(): Promise<void>
+  getMyUnreads(): Promise<Envelope>
   /** Registers this device for push messages; given up after five attempts without a connection. */
   pushRegister(device: PushTargetDevice): Promise<void>
   /** Removes delivered push messages, as soon as there is a connection. */
@@ -95,15 +96,16 @@ export const _notifications = rootMixin<UnreadsStore>()({
   },
 
   created() {
-    this.when(this, 'connected', () => this.getMyUnreads())
+    loadOnConnection(this, () => this.getMyUnreads())
     // For a look at the sets from the browser's console.
     Object.assign(window, { zoziUnreads: () => console.log(JSON.parse(JSON.stringify(this.unreads))) })
   },
 
   methods: {
     async getMyUnreads() {
-      await this.wsApi('user-unreads')
+      const reply = await this.wsApi('user-unreads')
       this.wsCompleted('user-unreads')
+      return reply
     },
 
     async pushRegister(subscription) {

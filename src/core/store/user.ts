@@ -4,6 +4,7 @@ import type { MsTeamsContext } from '../ms-teams'
 import { getMsTeamsContext, msTeamsHost } from '../ms-teams'
 import { perRoot } from '../per-root'
 import { persist } from '../persist'
+import { loadOnConnection } from '../persevere'
 import type { Envelope, PushHandlers } from '../protocol'
 import type { SessionPushes } from '../protocol/session'
 import type {
@@ -61,8 +62,8 @@ interface OwnUserStore extends PushHandlers<SessionPushes> {
   /** With the key "feature", adds the word to the list of features. */
   userAttrAdd(key: string, value: unknown): Promise<Envelope>
   userAttrRemove(key: string, value?: unknown): Promise<Envelope>
-  syncUserObj(): Promise<void>
-  userSettingsSync(): Promise<void>
+  syncUserObj(): Promise<Envelope>
+  userSettingsSync(): Promise<Envelope>
   updateUserSettings(settings: Partial<UserSettings>): Promise<Envelope>
   userAzureBotSync(): Promise<void>
   /** Whether the user has one of the features, personally or through the organisation or team. */
@@ -129,24 +130,25 @@ async function changeAttribute(root: Root, key: string, value: unknown, request:
 }
 
 /** The profile on its way, by the token of the session: several ask for it at each start. */
-const profileLoads = perRoot(() => new Map<string | undefined, Promise<void>>())
+const profileLoads = perRoot(() => new Map<string | undefined, Promise<Envelope>>())
 
-async function loadProfile(root: Root) {
+async function loadProfile(root: Root): Promise<Envelope> {
   const before = toRaw(root.userObjStore)
   const { data, error } = await root.wsApi('my-profile')
   if (error) console.warn('The own profile could not be loaded:', error)
-  if (!data) return
+  if (!data) return { error }
   if (data.deactivated) {
     const reply = await root.wsApi('reactivate-user', false)
     data.deactivated = !!reply.error
   }
   const now = toRaw(root.userObjStore)
   // Who has signed out meanwhile stays signed out.
-  if (now.token !== before.token) return
+  if (now.token !== before.token) return {}
   // What was pushed or pinned meanwhile is newer than the answer.
   const newer = Object.entries(now).filter(([field, value]) => value !== before[field as keyof OwnUser])
   root.setUserObj({ ...data, ...Object.fromEntries(newer) }, 'syncUserObj')
   root.trigger('user-obj-ready')
+  return {}
 }
 
 const isFeatureWord = (key: string, word: unknown): word is string =>
@@ -204,10 +206,8 @@ export const _user = rootMixin<OwnUserStore>()({
       { flush: 'sync' },
     )
     this.when(this, 'router-ready', () => restoreSession(this))
-    this.when(this, 'connected', () => {
-      void this.syncUserObj()
-      void this.userSettingsSync()
-    })
+    loadOnConnection(this, () => this.syncUserObj())
+    loadOnConnection(this, () => this.userSettingsSync())
     followOtherTabs(this)
     void detectMsTeams(this)
   },
@@ -276,7 +276,7 @@ export const _user = rootMixin<OwnUserStore>()({
           token,
           loadProfile(this).finally(() => loading.delete(token)),
         )
-      await loading.get(token)
+      return loading.get(token)!
     },
 
     async userSettingsSync() {
@@ -284,6 +284,7 @@ export const _user = rootMixin<OwnUserStore>()({
       // Of the settings only those that change are pushed.
       if (isOvertaken('own')) return this.userSettingsSync()
       if (reply.data && !sameContent(reply.data, this.userSettingsStore)) this.userSettingsStore = reply.data
+      return reply
     },
 
     async updateUserSettings(settings) {

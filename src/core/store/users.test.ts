@@ -67,6 +67,61 @@ describe('looking people up', () => {
     expect(sentData('get-contact-objs')).toEqual([[uid('Tom'), uid('Amelia')]])
   })
 
+  describe('when it is refused', () => {
+    const refused = async () => {
+      const page = setUp({ 'get-contact-objs': { error: 'Busy' } })
+      const asked = () => page.sentData('get-contact-objs').length
+      const look = () => page.root.knownUser(uid('Tom'))
+      look()
+      await vi.advanceTimersByTimeAsync(50)
+      expect(asked()).toBe(1)
+      return { ...page, asked, look }
+    }
+
+    it('is tried again by itself, less and less often, and then left to whoever looks', async () => {
+      const { asked, look, answers } = await refused()
+      await vi.advanceTimersByTimeAsync(5000)
+      expect(asked()).toBe(3)
+      await vi.advanceTimersByTimeAsync(600_000)
+      expect(asked()).toBe(6)
+      answers['get-contact-objs'] = { data: [person('Tom')] }
+      look()
+      await vi.advanceTimersByTimeAsync(600_000)
+      expect(look().first_name).toBe('Tom')
+      expect(asked()).toBe(7)
+    })
+
+    it('is tried again when somebody looks, but not each time that a page draws', async () => {
+      const { asked, look, answers } = await refused()
+      for (let draw = 0; draw < 5; draw++) {
+        look()
+        await vi.advanceTimersByTimeAsync(60)
+      }
+      expect(asked()).toBe(1)
+      await vi.advanceTimersByTimeAsync(2000)
+      answers['get-contact-objs'] = { data: [person('Tom')] }
+      look()
+      await vi.advanceTimersByTimeAsync(50)
+      expect(look().first_name).toBe('Tom')
+    })
+
+    it('begins anew on the next connection, and ends with the user', async () => {
+      const { root, asked } = await refused()
+      await vi.advanceTimersByTimeAsync(600_000)
+      root.trigger('connected')
+      await vi.advanceTimersByTimeAsync(50)
+      root.trigger('connected')
+      await vi.advanceTimersByTimeAsync(600_000)
+      expect(asked()).toBe(6 + 1 + 6)
+
+      root.trigger('connected')
+      await vi.advanceTimersByTimeAsync(50)
+      forgetUser(root)
+      await vi.advanceTimersByTimeAsync(600_000)
+      expect(asked()).toBe(14)
+    })
+  })
+
   it('never asks for somebody outside the network', async () => {
     const { root, sent } = setUp()
     root.knownUser(uid('new'))

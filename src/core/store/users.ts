@@ -2,6 +2,7 @@ import { debounce } from '../debounce'
 import { remove, upsert } from '../list'
 import { LookUp } from '../look-up'
 import { perRoot, perUser } from '../per-root'
+import { loadOnConnection } from '../persevere'
 import type { ContactProfile, PeoplePushes, PeopleRequests, UserReport } from '../protocol/people'
 import type { Envelope, PushHandlers, ReplyOf } from '../protocol'
 import type { ContactGroup, KnownUser, OnlineStatus } from '../records/people'
@@ -41,7 +42,7 @@ export interface UsersStore extends PushHandlers<PeoplePushes> {
   /** The load is complete only when the server has answered: nobody is told that they have no contacts before. */
   getMyContacts(): Promise<Envelope<string[]>>
   getSuggestedContacts(): Promise<void>
-  getMyContactGroups(): Promise<void>
+  getMyContactGroups(): Promise<Envelope>
   getContact(uid: string): Promise<Envelope<ContactProfile>>
   /** Always refused: connections are no longer made by hand. */
   addContact(uid: string): Promise<Envelope>
@@ -78,15 +79,19 @@ async function loadUids(root: Root, name: UidList, store: UidListStore): Promise
 
 const userLookUp = perUser((root) => {
   const known = KnownUsers(root.knownUserStore)
-  return new LookUp(async (uids) => {
+  return new LookUp(root, async (uids) => {
     const inNetwork = uids.filter((uid) => !known.get(uid)?._transient)
-    if (!inNetwork.length) return
+    if (!inNetwork.length) return []
     const { reply, store, partly } = await current(root, 'user', () => root.getContactObjs(inNetwork))
-    if (reply.error) return console.warn('People could not be loaded:', reply.error)
+    if (reply.error) {
+      console.warn('People could not be loaded:', reply.error)
+      return inNetwork
+    }
     await store((people) => known.upsert(people, 'COMPARE'))
     for (const user of inNetwork.flatMap((uid) => known.get(uid) ?? []))
       user._loadState = user.first_name ? 'OK' : 'NOT_FOUND'
     void root.getKnownUsers(partly(inNetwork))
+    return []
   })
 })
 
@@ -99,11 +104,15 @@ const suggestionsLoad = perRoot((root) =>
 const contactGroupsLoad = perRoot((root) =>
   debounce(async () => {
     const { reply, isOvertaken } = await current(root, 'contactGroup', () => root.wsApi('my-contact-groups'))
-    if (reply.error) console.warn('Contact groups could not be loaded:', reply.error)
+    if (reply.error) {
+      console.warn('Contact groups could not be loaded:', reply.error)
+      return reply
+    }
     const answered = reply.data?.filter((group) => !isOvertaken(group)).map(addContactGroupLabel)
     const groups = answered && [...answered, ...root.myContactGroupsStore.filter(isOvertaken)]
     if (groups && !sameContent(groups, root.myContactGroupsStore)) root.myContactGroupsStore = groups
     root.wsCompleted('my-contact-groups')
+    return reply
   }, 500),
 )
 
@@ -155,11 +164,11 @@ export const _users = rootMixin<UsersStore>()({
   created() {
     this.when(this, 'connected', () => {
       userLookUp(this).retry((uid) => !KnownUsers(this.knownUserStore).get(uid)?.first_name)
-      if (this.config.isGuestApp) return
-      void this.getMyContacts()
-      void this.getMyContactGroups()
-      void this.getSuggestedContacts()
+      if (!this.config.isGuestApp) void this.getSuggestedContacts()
     })
+    if (this.config.isGuestApp) return
+    loadOnConnection(this, () => this.getMyContacts())
+    loadOnConnection(this, () => this.getMyContactGroups())
   },
 
   methods: {

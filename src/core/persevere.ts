@@ -1,0 +1,35 @@
+import { stayAt } from './per-root'
+import type { Root } from './root'
+import { wait } from './wait'
+
+const [firstPause, longestPause] = [1000, 60_000]
+
+/** How often a record that was refused is asked for again by itself on one connection. */
+export const furtherTimes = 5
+
+/** Pages that were refused together do not come back together. */
+const pauseAfter = (refusals: number) =>
+  Math.min(firstPause * 2 ** (refusals - 1), longestPause) * (1 + Math.random() / 4)
+
+/** After a refusal: asks again, after pauses that grow, until `ask` gives true or nobody wants it any more. */
+export async function askAgain(
+  ask: () => Promise<boolean>,
+  isWanted: () => boolean,
+  times = Infinity,
+): Promise<void> {
+  for (let refusals = 1; refusals <= times; refusals++) {
+    await wait(pauseAfter(refusals))
+    if (!isWanted() || (await ask())) return
+  }
+}
+
+/** Loads what the frame cannot do without: on each connection, again and again until it is there. */
+export function loadOnConnection(root: Root, load: () => Promise<{ error?: string } | void>): void {
+  let connections = 0
+  root.when(root, 'connected', async () => {
+    const connection = ++connections
+    const isHere = stayAt(root)
+    const isLoaded = async () => !(await load())?.error
+    if (!(await isLoaded())) await askAgain(isLoaded, () => connection === connections && isHere())
+  })
+}
