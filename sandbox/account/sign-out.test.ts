@@ -48,7 +48,7 @@ const stateOf = (root: MainRoot) =>
     ),
   )
 
-test('a new release keeps only who the user is, and signing out nothing of them', async () => {
+test('emptying the stores keeps only who the user is, and signing out nothing of them', async () => {
   const root = await openPage()
   const atFirst = stateOf(root)
   const filled = () =>
@@ -78,8 +78,7 @@ test('a new release keeps only who the user is, and signing out nothing of them'
   ]
   await vi.waitFor(() => expect(filled()).toEqual(expect.arrayContaining(loaded)), 3000)
 
-  root.config.purgeOnInit = true
-  root.preConnect()
+  root.cleanLocal(true)
   expect(filled()).toEqual([
     'userObjStore',
     'userLocationsStore',

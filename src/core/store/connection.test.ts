@@ -162,13 +162,10 @@ it('waits for the end of a maintenance', async () => {
   expect(server.sockets).not.toHaveLength(0)
 })
 
-it('empties the stores of an older build once, before "connected", and keeps the sign-in', async () => {
-  const { root, heard } = openPage({ purgeOnInit: true })
-  const socket = await connect()
-  socket.cut()
+it('leaves the stores alone after a release: screens show them already', async () => {
+  const { heard } = openPage({ purgeOnInit: true })
   await connect()
-  expect(heard).toEqual(['purged', 'connected', 'connected'])
-  expect(root.lastLogin).toEqual({ deviceId: 'device' })
+  expect(heard).toEqual(['connected'])
 })
 
 it('always gives an envelope, and shows its error', async () => {

@@ -403,9 +403,8 @@ export const connection = rootMixin<ConnectionStore>()({
     },
 
     preConnect() {
-      if (!this.config.purgeOnInit) return
+      // Also after a release each page starts with empty stores, and screens show them by now.
       this.config.purgeOnInit = false
-      this.cleanLocal(true)
     },
 
     async handleOnline() {
