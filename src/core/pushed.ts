@@ -117,6 +117,16 @@ function marksOf(root: Root, kind: Kind) {
   return known
 }
 
+/** One record that cannot be read must not keep away the others. */
+function handOver<T>(records: T[], take: (records: T[]) => unknown): void {
+  try {
+    take(records)
+  } catch (failure) {
+    if (records.length < 2) return console.error('A record could not be read:', failure)
+    for (const record of records) handOver([record], take)
+  }
+}
+
 /** Hands a push to the store that it concerns, which thereby knows better than older answers. */
 export function takePush<N extends PushName>(root: Root, name: N, data: Pushes[N]): void {
   const told = toldTo(root)
@@ -125,7 +135,9 @@ export function takePush<N extends PushName>(root: Root, name: N, data: Pushes[N
     const marks = marksOf(root, kind)
     marks.set(key, { latest: number, whole: isWhole ? number : (marks.get(key)?.whole ?? 0) })
   }
-  ;(root as unknown as Record<string, (data: Pushes[N]) => void>)[`on-${name}`]!(data)
+  const handler = (root as unknown as Record<string, (data: unknown) => void>)[`on-${name}`]!
+  if (Array.isArray(data)) handOver(data, handler)
+  else handler(data)
 }
 
 type RecordOf<R> = R extends { data?: infer D } ? (D extends (infer T)[] ? T : NonNullable<D>) : never
@@ -163,7 +175,13 @@ export async function current<K extends Kind, R extends Envelope<Told<K> | Told<
     async store(take) {
       const records = [reply.data ?? []].flat() as (Told<K> & RecordOf<R>)[]
       // The user may sign out between two pieces.
-      await inPieces(records, (piece) => isOurs() && take(piece.filter((record) => !isOvertaken(record))))
+      await inPieces(records, (piece) => {
+        if (isOurs())
+          handOver(
+            piece.filter((record) => !isOvertaken(record)),
+            take,
+          )
+      })
     },
   }
 }

@@ -34,6 +34,14 @@ test('modes: insert keeps, compare assigns only what differs', () => {
   expect(list[0]!.tags).toBe(tags)
 })
 
+test('nothing in the place of a list is an empty one', () => {
+  const list = newWard({ id: 1, tags: null as never }, { id: 2, tags: ['x'] })
+  for (const mode of ['UPSERT', 'COMPARE'] as const)
+    Beds(list).upsert({ id: 2, name: null, tags: null as never }, mode)
+  expect(list.map(({ tags }) => tags)).toEqual([[], []])
+  expect(list[0]!.tags).not.toBe(list[1]!.tags)
+})
+
 test('an unchanged record wakes nobody, and a new one wakes only who asked for it', () => {
   const list = newWard({ id: 1, name: 'A', tags: ['x'] })
   let woken = 0

@@ -107,11 +107,20 @@ export function Upsertable<T extends object, K extends keyof T>(
       if (Object.keys(changes).length) assign(stored, changes)
     }
 
+    /** The server may send nothing in the place of an empty list, and whoever goes through it would fail. */
+    const withLists = (item: Partial<T>): Partial<T> => {
+      const empty = nested.filter((field) => item[field] === null)
+      return empty.length
+        ? { ...item, ...Object.fromEntries(empty.map((field) => [field, clone(defaults[field as never])])) }
+        : item
+    }
+
     function upsert(items: Partial<T>[], mode?: UpsertMode): T[]
     function upsert(item: Partial<T>, mode?: UpsertMode): T
     function upsert(input: Partial<T> | Partial<T>[], mode: UpsertMode = 'UPSERT'): T | T[] {
       const fresh: T[] = []
-      const taken = (Array.isArray(input) ? input : [input]).map((item) => {
+      const taken = [input].flat().map((given) => {
+        const item = withLists(given as Partial<T>)
         const stored = find(item[keyField])
         if (stored) {
           merge(item, stored, mode)

@@ -12,7 +12,10 @@ export const patientName = (patient: PatientRecord): string =>
 
 /** What the patient list shows, sorts and filters of a patient. */
 export function patientEntry(patient: PatientRecord, level: PatientLevel): PatientSkel {
-  const { subs = [], logs = [], medicalLocation: place, clinical_info } = patient
+  const { medicalLocation: place, clinical_info } = patient
+  // The server may send nothing in the place of an empty list.
+  const subs = patient.subs ?? []
+  const logs = patient.logs ?? []
   const isPrimary = level === 'PRIMARY'
   const { inbound, referrals, handovers, any } = pendingCare({ subs, level })
   const outbound = referrals.length ? 'OUTBOUND_REFERRAL' : handovers.length ? 'OUTBOUND_HANDOVER' : null

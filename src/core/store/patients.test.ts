@@ -160,6 +160,16 @@ it('keeps what is pushed while an older answer is on its way, and asks once more
   expect(sentData('get-patient')).toHaveLength(2)
 })
 
+it('shows all patients but the one that cannot be read', async () => {
+  const unreadable = harold({ patient_uid: 'broken', logs: 7 as never })
+  const withoutLists = harold({ patient_uid: 'ines', subs: null as never, logs: null as never })
+  const { root, push } = setUp({ 'my-patients': { data: [unreadable, withoutLists] } })
+  await root.getMyPatients({ filters: {} })
+  push('patient-push', [null as never, unreadable, harold()])
+  expect(root.myPatientsSkel.map(({ patient_uid }) => patient_uid).sort()).toEqual(['harold', 'ines'])
+  expect(root.knownPatient('ines').subs).toEqual([])
+})
+
 it('keeps out of the list whom the user was removed from while it was on its way', async () => {
   const { root, push, answers } = setUp({ 'get-patient': { data: [] } })
   answers['my-patients'] = () => {
