@@ -10,9 +10,11 @@ interface Waiting {
   answer: Answer
 }
 
-/** How often the server sends a ping, until that is known, and between which limits it is believed, in milliseconds. */
-const usualPing = 25_000
-const [shortestPing, longestPing] = [20_000, 60_000]
+/**
+ * After so long without a word the server is asked for one, sooner while a request waits for its reply, and then has
+ * so long for it, in milliseconds. Only a machine that has slept hears nothing for longer than all that.
+ */
+const [quiet, quietWhileWaiting, answerTime, asleep] = [60_000, 30_000, 10_000, 90_000]
 
 /** One signed-in session at one server: its socket, and the requests that wait for it. */
 export class Session {
@@ -22,10 +24,9 @@ export class Session {
   private isWanted = false
   private socketId = ''
   private isAccepted = false
-  /** When the server last sent anything, when it last sent a ping, and how often it does. */
+  /** When the server last sent anything, and when it was last asked only to hear from it. */
   private heardAt = 0
-  private pingedAt = 0
-  private pingEvery = usualPing
+  private probedAt = 0
   /** Requests that leave when the server accepts the session. */
   private queue: Waiting[] = []
   private readonly pending = new Map<string, { sentAt: number; answer: Answer }>()
@@ -90,8 +91,8 @@ export class Session {
 
   /** Finds a connection that was lost without a close event, and requests that the server never answered. */
   check(): void {
-    const isLost = this.socket.readyState !== WebSocket.OPEN || this.isSilent()
-    if (this.state === 'CONNECTED' && isLost) this.revive()
+    if (this.state === 'CONNECTED' && (this.socket.readyState !== WebSocket.OPEN || this.isDead()))
+      this.revive()
     for (const waiting of this.queue.splice(0)) {
       if (isTooLate(waiting.request)) waiting.answer(lostReply())
       else this.queue.push(waiting)
@@ -116,11 +117,17 @@ export class Session {
   }
 
   /**
-   * A network can fail without telling the browser. Then the server's pings stay away;
-   * while a request waits for its reply, one missing ping is enough.
+   * A network can fail without telling the browser. Some servers rarely send a ping: whether
+   * the line still works, only a reply can tell.
    */
-  private isSilent(): boolean {
-    return Date.now() - this.heardAt > this.pingEvery * (this.pending.size ? 1.5 : 3)
+  private isDead(): boolean {
+    const silence = Date.now() - this.heardAt
+    if (silence < (this.pending.size ? quietWhileWaiting : quiet)) return false
+    if (silence > asleep) return true
+    if (this.probedAt > this.heardAt) return Date.now() - this.probedAt > answerTime
+    this.probedAt = Date.now()
+    this.send(['user-settings', null, false, this.probedAt], `probe-${this.probedAt}`, () => {})
+    return false
   }
 
   private revive(): void {
@@ -134,7 +141,7 @@ export class Session {
     if (!Array.isArray(frame) || typeof frame[0] !== 'string')
       return this.tellPages(['_yarv_message', text, this.auth.token])
     const [name, data] = frame
-    if (name === '_ping') return this.pinged()
+    if (name === '_ping') return this.socket.send(['_pong'])
     if (name === '_pong') return
     if (name === '_acceptAuth') return this.accepted(data)
     const waiting = this.pending.get(name)
@@ -143,16 +150,8 @@ export class Session {
     waiting.answer(data)
   }
 
-  private pinged(): void {
-    const pause = this.heardAt - this.pingedAt
-    if (this.pingedAt) this.pingEvery = Math.min(Math.max(pause, shortestPing), longestPing)
-    this.pingedAt = this.heardAt
-    this.socket.send(['_pong'])
-  }
-
   private accepted(socketId: string): void {
     this.socket.hasServed()
-    this.pingedAt = 0
     this.socketId = socketId
     this.isAccepted = true
     this.become('CONNECTED')

@@ -128,11 +128,24 @@ it('gives up a line on which the server has stopped asking for us', async () => 
 
   // This one dies before the server has asked at all, sooner noticed by whoever waits for a reply.
   void client.send('my-teams')
-  await vi.advanceTimersByTimeAsync(12_000)
+  await vi.advanceTimersByTimeAsync(16_000)
   expect(server.sockets).toHaveLength(4)
   server.socket.accept()
   await vi.advanceTimersByTimeAsync(80_000)
   expect(server.sockets).toHaveLength(5)
+})
+
+it('keeps a line on which the server says nothing of its own, as long as it replies', async () => {
+  new Tab().signIn('a')
+  server.socket.accept()
+  for (let minute = 0; minute < 10; minute++) {
+    await vi.advanceTimersByTimeAsync(64_000)
+    server.socket.reply('user-settings', {})
+  }
+  expect(server.sockets).toHaveLength(1)
+  expect(server.socket.requests).toHaveLength(10)
+  await vi.advanceTimersByTimeAsync(75_000)
+  expect(server.sockets).toHaveLength(2)
 })
 
 it('never sends what has waited for two minutes', async () => {
