@@ -12,6 +12,7 @@ import { ChatThreadGroups } from '../records/messages'
 import type { Root } from '../root'
 import { current } from '../pushed'
 import { rootMixin } from '../root-mixin'
+import { sendOnce } from '../send-once'
 import { arrangeGroups } from './chat-lists'
 import { interruptThread } from './chat-messages'
 import { groupLookUp } from './group-look-up'
@@ -256,7 +257,15 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
     },
 
     async newChatGroup(members) {
-      const reply = await this.wsApi('create-chat', members)
+      const reply = await sendOnce<string[], ReplyOf<'create-chat'>, string[], string>(this, 'chat', {
+        mark: () => this.chatThreadGroupsStore.map(({ group_uid }) => group_uid),
+        send: (people) => this.wsApi('create-chat', people),
+        search: async (known, people) => {
+          const { data, error } = await this.fetchMyExistingChatGroupsForMembers(people)
+          return { error, made: data?.find((group_uid) => !known.includes(group_uid)) }
+        },
+        found: (group_uid, _, isSame) => (isSame ? { data: { group_uid } } : undefined),
+      })(members)
       if (reply.data) void this.ifChatHiddenUnhide(reply.data.group_uid)
       return reply
     },

@@ -11,12 +11,13 @@ export const canArchive = (root: MainRoot, { isArchived, solo }: ChatGroup) =>
 
 export const canRestore = ({ isArchived, _myRemoved }: ChatGroup) => !!isArchived && !_myRemoved
 
-export function leaveGroup(root: MainRoot, { group_uid }: ChatGroup): void {
+export function leaveGroup(root: MainRoot, group: ChatGroup): void {
+  const { group_uid } = group
   const { $inner, yes } = root.$prompt.yesNo(
     'Leave Group?',
     `You will no longer be able<br>to participate in this group chat<br>
       <label><input type="checkbox"> Also Archive Chat?</label>`,
-    { destructive: true },
+    { destructive: true, while: () => canLeave(group) },
   )
   yes(async () => {
     const alsoArchive = $inner.querySelector('input')!.checked
@@ -30,12 +31,18 @@ export async function archiveGroup(root: MainRoot, { group_uid }: Pick<ChatGroup
   root.succeeded(await root.groupChatHide({ group_uid }))
 }
 
-export async function restoreGroup(root: MainRoot, { group_uid, _locked, _members: [other] }: ChatGroup) {
+export async function restoreGroup(root: MainRoot, group: ChatGroup) {
+  const {
+    group_uid,
+    _locked,
+    _members: [other],
+  } = group
   const unhide = async () => root.succeeded(await root.ifChatHiddenUnhide(group_uid))
   if (!_locked) return unhide()
   const locker = other?.locked && processHtmlTags(root.knownUser(other.user_uid).first_name)
   const reason = locker && `<b>${locker}</b> has locked this chat<br>both members must unlock to chat`
-  root.$prompt.yesNo('Unlock and Restore chat?', reason || undefined).yes(async () => {
+  const isOpen = () => canRestore(group)
+  root.$prompt.yesNo('Unlock and Restore chat?', reason || undefined, { while: isOpen }).yes(async () => {
     if (root.succeeded(await root.chatGroupLock({ lock: false, group_uid }))) await unhide()
   })
 }

@@ -1,10 +1,13 @@
 import { provide, shallowReactive, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import { clickGap } from '@/core/document-root'
+import type { FileObj } from '@/core/records/files'
 import type { MessageBody } from '@/core/records/messages'
 import { editedBody } from '@/core/records/messages'
+import { sameContent } from '@/core/records/upsertable'
 import { useRoot } from '@/core/root'
 import { notificationText, processHtmlTags } from '@/core/text'
+import { useStay } from '@/shared/forms/stay'
 import { useUnsavedWork } from '@/shared/forms/unsaved-work'
 import { lineToolsKey } from '../lines/display-line'
 import type {
@@ -32,6 +35,7 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
   const root = useRoot()
   const router = useRouter()
   const { thread, scrollBox } = host
+  const begin = useStay()
 
   const ttStore = shallowReactive<ThreadToolStore>({
     msgPool: [],
@@ -49,14 +53,13 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
   const ttEditCheck: ThreadTools['ttEditCheck'] = (proceed, keep, mode) => {
     if (!ttStore.editorDirty) return proceed()
     if (mode !== 'prompt') return keep?.()
-    root.$prompt
+    void root.$prompt
       .yesNo('Discard current edit?', 'You are editing a message, discard changes?', {
         yesText: 'Discard',
         noText: 'Keep editing',
         destructive: true,
       })
-      .yes(proceed)
-      .no(() => keep?.())
+      .answer.then((isDiscarded) => (isDiscarded ? proceed() : keep?.()))
   }
 
   function startEdit(message: PoolMessage, idx: number, event: Event) {
@@ -87,6 +90,8 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
         yesText: 'Delete',
         noText,
         destructive: true,
+        while: () => sameContent(thread.known(msg_id)?.body, body),
+        outdated: 'The message has been changed meanwhile',
       })
       .yes(async () => {
         yes?.()
@@ -99,15 +104,20 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
   }
 
   function removeMedia({ file_uid, msgId }: ThreadMediaItem, after?: () => void) {
+    const isStored = (file: Partial<FileObj>) => file.file_uid === file_uid && !file.deleted
     root.$prompt
-      .yesNo('Remove this media item?', 'Are you sure you want to remove this media item?')
+      .yesNo('Remove this media item?', 'Are you sure you want to remove this media item?', {
+        while: () => thread.known(msgId)?.body.attachedMedia?.some(isStored),
+        outdated: 'It has been removed already',
+      })
       .yes(async () => {
+        const stay = begin()
         // As it is now: it may have been corrected while the question stood.
         const { body } = thread.known(msgId) ?? {}
         if (!body) return
         const attachedMedia = withoutFiles(body, (uid) => uid === file_uid)
         const changed = editedBody(body, { message: body.message, ...(attachedMedia && { attachedMedia }) })
-        if (!root.succeeded(await thread.edit(msgId, changed))) return
+        if (!root.succeeded(await thread.edit(msgId, changed)) || !stay.isHere()) return
         after?.()
         const group = host.mediaPreviewGroup
         if (group) group.value = group.value.filter((item) => item.file_uid !== file_uid)
@@ -125,7 +135,12 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
 
     ttDiscard(msg_id) {
       root.$prompt
-        .yesNo('Discard message?', 'It has not been sent.', { yesText: 'Discard', destructive: true })
+        .yesNo('Discard message?', 'It has not been sent.', {
+          yesText: 'Discard',
+          destructive: true,
+          while: () => thread.messages.some((one) => one.msg_id === msg_id && one.pending),
+          outdated: 'The message has been sent',
+        })
         .yes(() => thread.discard(msg_id))
     },
 
