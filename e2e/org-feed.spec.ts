@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { uidOf } from '../sandbox/uid'
-import { expect, test } from './fixtures'
+import { answerPrompt, expect, test } from './fixtures'
 
 const harbourside = uidOf('org:harbourside')
 const northside = uidOf('org:northside-imaging')
@@ -92,4 +92,45 @@ test('a notification opens its post; from there the feed is read to its end, and
   await expect(shown).toHaveCount(2)
   await page.goBack()
   await expect(page.getByTestId('input:subject')).toHaveValue('For Harbourside only')
+})
+
+test('a post whose answer was lost stands once; another one takes its editor only after a question', async ({
+  openAs,
+  sandbox,
+}) => {
+  const yuki = await openAs('yuki', feedOf(northside))
+  const { posts } = sandbox.world.orgs.get(northside)!
+  const closed = () => posts.filter(({ subject }) => subject?.startsWith('Theatre 4'))
+  await yuki.getByText('Share an update').click()
+  await expect(yuki.getByTestId('input:subject')).toBeFocused()
+  await yuki.keyboard.type('Theatre 4 is closed')
+  await yuki.getByTestId('input:content').fill('Until noon')
+  sandbox.faults.rule({ name: 'org-add-post', times: 1, lose: 'reply' })
+  await yuki.getByRole('button', { name: 'Post', exact: true }).click()
+  await expect.poll(closed).toHaveLength(1)
+  sandbox.faults.drop()
+  await expect(yuki.getByText('The connection was lost')).toBeVisible()
+  await yuki.getByRole('button', { name: 'Post', exact: true }).click()
+  await expect(yuki.getByTestId('input:subject')).toBeHidden()
+  expect(closed()).toHaveLength(1)
+
+  const edit = async (subject: string) => {
+    await post(yuki, subject).getByTestId('action:options-button').click()
+    await post(yuki, subject).getByRole('button', { name: 'Edit' }).click()
+  }
+  const form = yuki.getByRole('region', { name: 'Edit Post' })
+  await edit('Theatre 4 is closed')
+  await form.getByTestId('input:subject').fill('Theatre 4 is closed today')
+  await edit('MR 2 is up again')
+  await answerPrompt(yuki, 'Yes')
+  await expect(form.getByTestId('input:subject')).toHaveValue('MR 2 is up again')
+  await expect(post(yuki, 'Theatre 4 is closed today')).toBeVisible()
+
+  // What a colleague corrects meanwhile stays, although no push has told of it.
+  const other = posts.find(({ subject }) => subject === 'MR 2 is up again')!
+  await form.getByTestId('input:content').fill('Book with Ines')
+  other.subject = 'MR 2 is up until 5 PM'
+  await form.getByRole('button', { name: 'Save' }).click()
+  await expect(form).toHaveCount(0)
+  expect(other).toMatchObject({ subject: 'MR 2 is up until 5 PM', body: { content: 'Book with Ines' } })
 })

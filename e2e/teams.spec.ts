@@ -1,5 +1,5 @@
 import { uidOf } from '../sandbox/uid'
-import { expect, test, thread } from './fixtures'
+import { answerPrompt, expect, test, thread } from './fixtures'
 
 const ward = thread('ward-7b')
 
@@ -49,4 +49,40 @@ test('whoever accepts an invitation or is let in takes part at once', async ({ o
   await amelia.getByTestId('action:accept-request').click()
   await asking.getByTestId('action:tab(powerlist)').click()
   await expect(asking.getByTestId('team-thread')).toContainText('Hello from theatre')
+})
+
+test('whoever writes elsewhere by the time a team is made or left stays there', async ({
+  openAs,
+  sandbox,
+}) => {
+  const page = await openAs('amelia', '/teams/new')
+  const goOn = async (text: string) => {
+    await page.getByTestId(/^item-msg-group\|.*7B/).click()
+    const field = page.locator('.at-bottom').getByRole('textbox')
+    await field.pressSequentially(text, { delay: 60 })
+    await expect(page).toHaveURL(ward)
+    await expect(field).toHaveText(text)
+    await field.press('Enter')
+  }
+
+  await page.getByTestId('input:name').fill('Night Respiratory')
+  await page.getByTestId('input:description').fill('Nights only')
+  await page.getByTestId('action:open-picker').click()
+  await page.getByTestId(/item\|Harbourside/).click()
+  sandbox.faults.rule({ name: 'team-create', times: 1, delay: 1500 })
+  await page.getByRole('button', { name: 'Create Team' }).click()
+  await goOn('Discharge at 3 PM, please call her daughter')
+  const made = page.getByTestId('item-team|Night Respiratory')
+  await expect(made).toBeVisible()
+
+  // What was made leaves no draft behind.
+  await page.goto('/teams/new')
+  await expect(page.getByTestId('input:name')).toHaveValue('')
+
+  await page.goto(`/teams/${uidOf('team:respiratory')}/preferences`)
+  await page.getByRole('button', { name: 'Leave Team' }).click()
+  sandbox.faults.rule({ name: 'team-change-level', times: 1, delay: 1500 })
+  await page.getByLabel('I understand').check()
+  await answerPrompt(page, 'Yes')
+  await goOn('Her potassium is 6.8, I am on my way')
 })

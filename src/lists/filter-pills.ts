@@ -232,6 +232,7 @@ export const filterPills = rootMixin<FilterPillsStore, MainRoot>()({
         .yesNo(
           `Are you sure you want to delete the tag: ${shown}?`,
           `This will remove the tag ${shown} from all patient cards`,
+          { destructive: true, while: () => this.onlyKnownPatientTags.includes(tag) },
         )
         .yes(async () => this.succeeded(await this.patientsDeleteTag({ tag })))
     },

@@ -51,6 +51,10 @@ export function useCustomRecipient() {
     form,
     rules,
     record,
+    /** Nothing has been entered, but perhaps a country. */
+    isEmpty: computed(
+      () => ![form.first_name, form.last_name, form.email, number.value].some((text) => text?.trim()),
+    ),
     isReachable: computed(() => !rules.value.email.$invalid && !rules.value.mobile.$invalid),
     isValid: computed(() => !anyInvalid(rules.value)),
   }
