@@ -122,6 +122,8 @@ test('a newcomer registers, confirms the address, joins an organisation and writ
   await wizard(page)
     .getByRole('button', { name: /^Harbourside/ })
     .click()
+  // The request arrives, the answer does not.
+  sandbox.faults.rule({ name: 'org-change-level', lose: 'reply', times: 1 })
   await page.getByTestId('action:join').click()
   await expect(wizard(page)).toHaveCount(0)
 
@@ -240,6 +242,11 @@ test.describe('on a phone', () => {
 
     await expect(wizard(page)).toContainText('Create Teams')
     await wizard(page).getByRole('checkbox', { name: 'Create Admin Team' }).uncheck()
+    sandbox.faults.rule({ name: 'team-create', lose: 'reply', times: 1 })
+    await submit(page)
+    await expect.poll(() => [...sandbox.world.teams.values()].at(-1)?.name).toBe('General Chat')
+    sandbox.faults.drop()
+    await expect(page.getByText('The connection was lost')).toBeVisible()
     sandbox.onRequest = (name, data) => {
       if (name === 'team-create' && (data as { name: string }).name === 'Clinicians')
         sandbox.faults.rule({ name: 'team-create', error: 'Not now.', times: 1 })

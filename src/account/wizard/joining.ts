@@ -1,11 +1,11 @@
 import { computed } from 'vue'
 import type { MainRoot } from '@/core/root'
-import { lostReply } from '@/core/socket/messages'
+import { isLostReply } from '@/core/socket/messages'
 import { useSubmit } from '@/shared/forms/submit'
 import type { Wizard } from './wizard'
 
 /** Asks the chosen organisations to take the user in, which ends the set-up. */
-export function useJoining(root: MainRoot, { store, close }: Wizard) {
+export function useJoining(root: MainRoot, { store, finish }: Wizard) {
   const { sending, submit } = useSubmit()
 
   const isOwn = (uid: string) =>
@@ -27,14 +27,12 @@ export function useJoining(root: MainRoot, { store, close }: Wizard) {
       const reply = await submit(async () => {
         const answer = await root.orgRequestJoin(uids, isDirect ? 'direct-registration' : 'registration')
         // Who is refused must be able to go on without an organisation.
-        if (answer.error !== lostReply().error) store.forceRequiredWizard = false
+        if (!isLostReply(answer)) store.forceRequiredWizard = false
         return answer
       })
       if (!reply) return false
     }
-    store.forceRequiredWizard = false
-    void root.userAttrRemove('regoInitData')
-    close()
+    finish()
     return true
   }
 

@@ -49,10 +49,8 @@ export function useWizard(root: MainRoot, opening: WizardOpening, emitClose: () 
 
   const isRequired = computed(() => !canAlwaysClose && (store.forceRequiredWizard || isUnfinished(root)))
 
-  /** Somebody without an organisation can reach nobody. */
-  const hasOrg = computed(() =>
-    root.myOrgs.some(({ approved, deleted, level }) => approved && !deleted && level !== 'REMOVED'),
-  )
+  /** Somebody without an organisation, or a request to one, can reach nobody. */
+  const hasOrg = computed(() => root.myOrgs.some(({ level }) => level !== 'REMOVED'))
   const areDetailsValid = computed(() =>
     areDetailsComplete({ ...blankDetails(), ...detailsOf(root.userObj) }),
   )
@@ -74,6 +72,22 @@ export function useWizard(root: MainRoot, opening: WizardOpening, emitClose: () 
   function close() {
     if (!isRequired.value) emitClose()
   }
+
+  /** The choice of an organisation is made. */
+  function finish() {
+    store.forceRequiredWizard = false
+    void root.userAttrRemove('regoInitData')
+    close()
+  }
+
+  const isCreating = computed(() => !!slide.value?.startsWith('CreateOrg'))
+  // The answer to a request may get lost; others may invite the user, who may also have gone on in another tab.
+  const hadNone = root.wsReady('my-orgs') && !hasOrg.value
+  if (hadNone || !opening.slideName)
+    watch(
+      () => hasOrg.value && !isCreating.value && !isUnfinished(root),
+      (isOver) => isOver && finish(),
+    )
 
   if (!opening.slideName)
     watch(
@@ -103,5 +117,5 @@ export function useWizard(root: MainRoot, opening: WizardOpening, emitClose: () 
     return false
   })
 
-  return { store, slide, isRequired, canAlwaysClose, show, close, stopListening }
+  return { store, slide, isRequired, canAlwaysClose, show, close, finish, stopListening }
 }

@@ -213,6 +213,15 @@ describe('signing out', () => {
     expect(root.wsConnected).toBe(false)
   })
 
+  it('leaves the call before the session ends', async () => {
+    const { root, happened } = signedIn()
+    const rtcLeaveCall = (callUid: string) => happened.push(`leave ${callUid}`)
+    Object.assign(root, { currentCall: { callUid: 'ward-7b' }, rtcLeaveCall })
+    await vi.waitFor(() => expect(root.wsConnected).toBe(true))
+    await root.userLogout('menu')
+    expect(happened).toEqual(['leave ward-7b', 'logout', 'logout-complete'])
+  })
+
   it('asks the server only while connected', async () => {
     const { root, happened } = signedIn()
     root.wsConnected = false

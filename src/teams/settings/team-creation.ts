@@ -1,14 +1,18 @@
+import type { DataOf } from '@/core/protocol'
 import type { Envelope } from '@/core/protocol/envelope'
+import type { TeamForm } from '@/core/protocol/teams'
 import type { MainRoot } from '@/core/root'
 import { sendOnce } from '@/core/send-once'
 import type { TeamFields } from './team-form'
-import { toTeamUpdate } from './team-form'
 
 type Created = Envelope & { team_uid?: string }
 
 /** Makes a team once. What has been changed since the answer was lost is changed in the team. */
-export const useTeamCreation = (root: MainRoot) =>
-  sendOnce<TeamFields, Created, string[], string>(root, 'team', {
+export const useTeamCreation = <F extends TeamForm & Partial<TeamFields>>(
+  root: MainRoot,
+  toUpdate: (team_uid: string, fields: F) => DataOf<'team-update'>,
+) =>
+  sendOnce<F, Created, string[], string>(root, 'team', {
     mark: () => root.myTeams.map(({ team_uid }) => team_uid),
     async search(known, { name, org_uid }) {
       const { error } = await root.getMyTeams()
@@ -19,5 +23,5 @@ export const useTeamCreation = (root: MainRoot) =>
     },
     send: (fields) => root.teamCreate(fields),
     found: async (team_uid, fields, isCertain) =>
-      isCertain ? { team_uid } : { ...(await root.teamUpdate(toTeamUpdate(team_uid, fields))), team_uid },
+      isCertain ? { team_uid } : { ...(await root.teamUpdate(toUpdate(team_uid, fields))), team_uid },
   })
