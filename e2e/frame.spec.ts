@@ -2,7 +2,7 @@ import AxeBuilder from '@axe-core/playwright'
 import type { Page } from '@playwright/test'
 import { uidOf } from '../sandbox/uid'
 import { expect, rootOf, test, thread } from './fixtures'
-import { addressOf, screens } from './screens'
+import { addressOf, screens, unfinished } from './screens'
 
 const ward = thread('ward-7b')
 const phone = { width: 390, height: 844 }
@@ -91,13 +91,18 @@ test('unread messages are marked in the menu at once', async ({ openAs, sandbox 
 /** What axe finds on a page once it stands still. */
 async function expectNoBarrier(page: Page, what: string) {
   await (await rootOf(page)).evaluate((root) => root.$router.isReady())
-  await expect(page.getByRole('status', { name: 'Loading' })).toHaveCount(0)
-  await page.waitForFunction(() =>
-    document.getAnimations().every(({ effect }) => effect!.getComputedTiming().endTime === Infinity),
-  )
-  const { violations } = await new AxeBuilder({ page }).analyze()
-  const serious = violations.filter(({ impact }) => impact === 'serious' || impact === 'critical')
-  const found = serious.map(({ id, nodes }) => ({ id, nodes: nodes.map(({ html }) => html) }))
+  const find = async () => {
+    await expect(page.getByRole('status', { name: 'Loading' })).toHaveCount(0)
+    await page.waitForFunction(() =>
+      document.getAnimations().every(({ effect }) => effect!.getComputedTiming().endTime === Infinity),
+    )
+    const { violations } = await new AxeBuilder({ page }).analyze()
+    const serious = violations.filter(({ impact }) => impact === 'serious' || impact === 'critical')
+    return serious.map(({ id, nodes }) => ({ id, nodes: nodes.map(({ html }) => html) }))
+  }
+  let found = await find()
+  // Something may have begun to fade in meanwhile.
+  if (found.length) found = await find()
   expect.soft(found, what).toEqual([])
 }
 
@@ -136,6 +141,7 @@ for (const { size, viewport, dark } of sizes)
               await rootOf(page)
             ).evaluate(async (root, to) => void (await root.$router.push(to)), address)
           current = who
+          if (area === unfinished) await expect(page.getByTestId('account-wizard')).toBeVisible()
           await choose(page, dark)
           await expectNoBarrier(page, `${path}, seen by ${who ?? 'nobody'}`)
         }

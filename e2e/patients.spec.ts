@@ -182,7 +182,7 @@ test('a mention opens the card to somebody, once its author agrees', async ({ op
   const field = page.getByTestId('chat-input').locator('[contenteditable]').first()
   await field.click()
   await page.keyboard.type('Please look @Joseph')
-  await page.getByText('Joseph Mbeki').last().click()
+  await page.getByTestId('action:mention|Joseph Mbeki').click()
   await field.press('Enter')
   const question = page.getByRole('alertdialog')
   await expect(question).toContainText('Joseph Mbeki will have access to this card')

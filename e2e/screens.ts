@@ -15,9 +15,16 @@ const org = `/orgs/${uidOf('org:harbourside')}`
 const guests = 'http://localhost:6011'
 const guestChat = `${guests}/chat/${uidOf('team:respiratory')}`
 
+/** Their set-up covers whatever they open. */
+export const unfinished = 'accounts that are not finished'
+
 /** Every screen, by area. Whatever is built joins here. */
 export const screens: Record<string, Screen[]> = {
-  messages: as('amelia', '/messages', ...under(ward, '', '/manage', '/files', '/image'), thread('leila')),
+  messages: [
+    ...as('amelia', '/messages', ...under(ward, '', '/manage', '/files', '/image'), thread('leila')),
+    // Works nowhere yet.
+    ...as('jonas', '/messages'),
+  ],
   patients: as(
     'amelia',
     ...under('/patients', '', '/new'),
@@ -73,7 +80,7 @@ export const screens: Record<string, Screen[]> = {
     ...as('zozi', '/zozi-admin/zozi-help-message'),
     ...as('dev', '/zozi-admin/developer-tools'),
   ],
-  'accounts that are not finished': ['anh', 'callum', 'imogen', 'zainab', 'jonas'].map((who) => [who, '/']),
+  [unfinished]: ['anh', 'callum', 'imogen', 'zainab'].map((who) => [who, '/']),
   'public pages': as(
     undefined,
     ...['/', '/register', '/register/unknown', `${org}/register`, '/reset-password/unknown'],

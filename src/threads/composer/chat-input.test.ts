@@ -74,23 +74,21 @@ it('sends what is written right after a message, and nothing twice', async () =>
   expect(submit.mock.calls).toEqual([['5 mg'], ['10 mg']])
 })
 
-it('holds the text until the host has accepted it', async () => {
-  const answers = [false, true]
-  const beforeSubmit = vi.fn(async () => answers.shift())
-  vi.useFakeTimers({ toFake: ['setTimeout'] })
+it('holds the text until the host has accepted it, and can be sent right after a refusal', async () => {
+  let answer!: (isAccepted: boolean) => void
+  const beforeSubmit = vi.fn(() => new Promise<boolean>((resolve) => (answer = resolve)))
   const { field, submit, write, send } = await open({ beforeSubmit })
   write('Stop heparin')
-
   await send()
   await send()
-  await vi.advanceTimersByTimeAsync(500)
   expect(beforeSubmit).toHaveBeenCalledOnce()
+  answer(false)
+  await nextTick()
   expect(submit).not.toHaveBeenCalled()
   expect(field.textContent).toBe('Stop heparin')
 
   await send()
-  await vi.advanceTimersByTimeAsync(0)
-  expect(submit).toHaveBeenCalledOnce()
+  answer(true)
+  await vi.waitFor(() => expect(submit).toHaveBeenCalledOnce())
   expect(field.textContent).toBe('')
-  vi.useRealTimers()
 })
