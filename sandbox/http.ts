@@ -134,6 +134,8 @@ const crossOrigin = {
   'access-control-allow-origin': '*',
   'access-control-allow-headers': 'content-type, x-auth-token',
   'access-control-max-age': '600',
+  // What a browser keeps of one session's files is not for the next one.
+  vary: 'x-auth-token',
 }
 
 type State = Pick<Call, 'world' | 'handlers' | 'status'>

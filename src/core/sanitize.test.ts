@@ -11,6 +11,13 @@ it.each([
     '<b class="x" data-path="/a">a</b>',
   ],
   ['drops scripts', '<img src="x.png" onerror="alert(1)"><script>alert(1)</script>', {}, '<img src="x.png">'],
+  ['drops what asks for a password', '<b style="position:fixed">Sign in</b><input>', {}, '<b>Sign in</b>'],
+  [
+    'keeps checkboxes on demand',
+    '<label style="position:fixed"><input type="checkbox"> a</label>',
+    { allowControls: true },
+    '<label><input type="checkbox"> a</label>',
+  ],
   ['drops odd links', '<a href="javascript:alert(1)">a</a><a href="ftp://x">b</a>', {}, '<a>a</a><a>b</a>'],
   [
     'keeps usual links',

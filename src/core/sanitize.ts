@@ -7,6 +7,8 @@ import { loadPatiently } from './lazy'
 export interface SanitizeOptions extends Config {
   /** False for markup that holds what users wrote: nothing in it may act as one of the client's own buttons. */
   allowActions?: boolean
+  /** For questions that have a checkbox in them. Everything else could be words of the server, which ask for nothing. */
+  allowControls?: boolean
   /** For what people write to each other: words and links, nothing that could look like a part of the client. */
   onlyText?: boolean
   /** Keeps pictures that the page itself holds, `blob:` addresses. */
@@ -25,6 +27,10 @@ const actionAttributes = [
   'data-tt-msg-id',
   'data-thread-tool-edit',
 ]
+
+/** Whoever reads a refusal must not take a part of it for one of the client, and enter a password there. */
+const controls =
+  'button datalist dialog fieldset form input optgroup option output select style textarea'.split(' ')
 
 /** What a message may hold, whoever sent it. The marks are those of the server's fragments and of formatted text. */
 const textOnly: Config = {
@@ -74,7 +80,7 @@ export const loadSanitizer = async (): Promise<boolean> => {
 const bareTags = /<\/?(?:b|br|div|em|i|p|small|span|strong)>/g
 
 /** Tags that can do nothing: most markup of the client's own has no others. */
-const plainTags = /<\/?(?:b|br|div|em|i|p|small|span|strong)>|<span (?:data-count-item|style)="[\w .:]*">/g
+const plainTags = /<\/?(?:b|br|div|em|i|p|small|span|strong)>|<span data-count-item="\w*">/g
 
 /** The bare words of markup, as markup. */
 const wordsOf = (markup: string) => markup.replace(/<[^>]*>/g, '').replaceAll('<', '&lt;')
@@ -99,7 +105,9 @@ export function sanitizeHTML(markup: string, options: SanitizeOptions = {}): str
     ALLOWED_URI_REGEXP: allowedLinks,
     ...(options.onlyText && textOnly),
     ...options,
+    FORBID_TAGS: options.allowControls ? ['form', 'style'] : controls,
     FORBID_ATTR: [
+      'style',
       ...(options.FORBID_ATTR ?? []),
       ...(options.allowActions === false ? actionAttributes : []),
     ],

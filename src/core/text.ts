@@ -38,5 +38,9 @@ export const revertHtmlTags = (text: string): string => text.replace(/&lt;/gi, '
 export const notificationText = (text = ''): string =>
   text === '{emoji:thumbs-up}' ? '👍🏼' : revertHtmlTags(revertEmoji(text))
 
+/** Marks of the writing direction can make an "exe" look like a "pdf". */
+export const plainFileName = (name: string): string =>
+  name.replace(/[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/g, '')
+
 /** What every text that a person sends goes through. */
 export const processText = (text: string): string => processHtmlTags(processEmoji(text))

@@ -10,7 +10,7 @@ import { Share } from '@capacitor/share'
 import { SplashScreen } from '@capacitor/splash-screen'
 import { StatusBar, Style } from '@capacitor/status-bar'
 import type { PhoneFiles, PhonePush, PhoneShell } from '@/core/phone-shell'
-import { asDataUrl } from '@/shared/files/upload/data-url'
+import { asDataUrl } from '@/core/data-url'
 
 const known = (state: string) => (state === 'granted' || state === 'denied' ? state : 'prompt')
 

@@ -51,7 +51,7 @@ function orgItems({ myOrgs, userObj }: MainRoot) {
     if (approved && me && isColleague(me) && !me.org_position)
       items.positions.push({
         path,
-        text: `Set your position<span style="opacity: .7"> at ${text}</span>`,
+        text: `Set your position<small> at ${text}</small>`,
         org_uid,
       })
     if (requests)

@@ -1,6 +1,7 @@
 import { v4 as uuid } from 'uuid'
 import { useEventTracer } from '../event-tracer'
 import { useFetchByAppType } from '../fetch-by-app-type'
+import { safeAddress } from '../file-address'
 import type { Answer } from '../http'
 import { askServer, httpApi, jsonHeaders } from '../http'
 import type { Envelope } from '../protocol'
@@ -78,7 +79,7 @@ interface AccessStore {
   /** Signs out here. May run twice. */
   postUserLogout(reason?: string): Promise<true | undefined>
 
-  /** The object URL of a stored file. `path` is its bucket, a slash and its uid. */
+  /** The address at which a page shows a stored file. `path` is its bucket, a slash and its uid. */
   authFetch(path: string): Promise<string>
   authFetchBlob(path: string): Promise<Blob>
   urlPreview(url: string): Promise<unknown>
@@ -325,7 +326,7 @@ export const signIn = rootMixin<AccessStore>()({
     },
 
     async authFetch(path) {
-      return URL.createObjectURL(await storedFile(this, path))
+      return safeAddress(await storedFile(this, path))
     },
 
     authFetchBlob(path) {

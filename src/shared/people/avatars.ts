@@ -1,5 +1,6 @@
 import { get, set } from 'idb-keyval'
-import { asDataUrl } from '../files/upload/data-url'
+import { asDataUrl } from '@/core/data-url'
+import { safeAddress } from '@/core/file-address'
 
 /** The pictures of people, groups, teams and organisations: fetched once for each page, drawn where there is none. */
 export type PictureType = 'user_profile' | 'group_image' | 'team_image' | 'org_image'
@@ -11,7 +12,7 @@ async function fetchBlob(url: string, cache: RequestCache = 'default'): Promise<
 }
 
 export const blobUriFromUrl = async (url: string, cache?: RequestCache): Promise<string> =>
-  URL.createObjectURL(await fetchBlob(url, cache))
+  safeAddress(await fetchBlob(url, cache))
 
 const knownBlobs = new Map<string, string>()
 const urlQue = new Map<string, Promise<string>>()
@@ -67,8 +68,8 @@ export function loadImg(
   cached.waitingForStored.push({ uid, handlers })
   cached.waitingForServer.push({ uid, handlers })
 
-  const deliver = (blob: Blob, waiting: CachedPicture['waitingForServer']) => {
-    const picture = (cached.blobUri = URL.createObjectURL(blob))
+  const deliver = async (blob: Blob, waiting: CachedPicture['waitingForServer']) => {
+    const picture = (cached.blobUri = await safeAddress(blob))
     for (const caller of waiting.splice(0)) caller.handlers.onload(picture, caller.uid)
   }
 
@@ -76,7 +77,7 @@ export function loadImg(
   cached.storedTimer = setTimeout(async () => {
     try {
       const stored = await get<string>(key)
-      if (stored) deliver(await fetchBlob(stored), cached.waitingForStored)
+      if (stored) await deliver(await fetchBlob(stored), cached.waitingForStored)
       else cached.waitingForStored = []
     } catch (error) {
       console.error(error)
@@ -89,7 +90,7 @@ export function loadImg(
       const answer = await fetch(url, { mode: 'cors', cache: 'force-cache' })
       if (answer.status === 200) {
         const blob = await answer.blob()
-        deliver(blob, cached.waitingForServer)
+        await deliver(blob, cached.waitingForServer)
         await set(key, await asDataUrl(blob))
       } else {
         const refusal = new Error(`${answer.status}: ${answer.statusText}`)

@@ -1,5 +1,6 @@
 import type { FileObj } from '@/core/records/files'
 import type { Root } from '@/core/root'
+import { plainFileName } from '@/core/text'
 
 export type PrintMediaEntry = Partial<FileObj> & {
   isFileIcon: boolean
@@ -20,6 +21,7 @@ export async function mediaForPrint(
     .filter(({ removed, deleted }) => !removed && !deleted)
     .map((file) => ({
       ...file,
+      name: plainFileName(file.name ?? ''),
       isFileIcon: isIcon(file.mime ?? ''),
       isImage: /image\/(?!.*(tiff|gif))/i.test(file.mime ?? ''),
     }))

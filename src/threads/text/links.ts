@@ -39,8 +39,12 @@ export function canFindLinks(text: string): boolean {
   return false
 }
 
-const longest = 60
-const shorten = (text: string) => (text.length > longest ? `${text.slice(0, 30)}…${text.slice(-30)}` : text)
+/** The host always stays: it tells where a link leads. */
+function shorten(text: string): string {
+  const [address] = /^(?:[a-z]+:)?(?:\/\/)?[^/?#\\]*/i.exec(text)!
+  const begin = Math.max(address.length, 30)
+  return text.length > begin + 30 ? `${text.slice(0, begin)}…${text.slice(-30)}` : text
+}
 
 function attributesOf(link: string, url: string, root: Root): string {
   const outside = 'rel="nofollow" target="_blank"'

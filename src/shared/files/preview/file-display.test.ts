@@ -29,6 +29,7 @@ test.each<[StoredFile, object]>([
     { mime: 'audio/wav', name: 'note.wav' },
     { canPlayAudio: true, fileType: 'audio' },
   ],
+  [{ name: 'letter\u202efdp.exe' }, { name: 'letterfdp.exe' }],
   [{ name: 'notes' }, { fileType: 'blank', fileFormat: '', srcThumb: 'blank' }],
   [
     { mime: 'image/bmp', meta: size(2000, 2000) },

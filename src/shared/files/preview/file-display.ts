@@ -1,4 +1,5 @@
 import type { FileObj } from '@/core/records/files'
+import { plainFileName } from '@/core/text'
 
 /** A file as the server describes it, alone or attached to something. */
 export type StoredFile = Partial<FileObj> & { note?: string | null }
@@ -107,6 +108,7 @@ export function displayFileObj<F extends StoredFile>(
 
   return {
     ...file,
+    ...(file.name && { name: plainFileName(file.name) }),
     ...(bucket && { bucket, src }),
     mime,
     meta,

@@ -8,6 +8,7 @@ import {
 import PdfWorker from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?worker'
 import { EventBus, LinkTarget, PDFLinkService, PDFViewer } from 'pdfjs-dist/legacy/web/pdf_viewer.mjs'
 import { buildInfo } from '@/core/build-info'
+import { safeAddress } from '@/core/file-address'
 import { readStoredSession } from '@/core/stored-session'
 import { requestedPdf } from './pdf-address'
 import './pdf-page.css'
@@ -82,7 +83,7 @@ async function open() {
     return tell('Sign in to Zozi in this browser to see the file.', 'Sign in', () => location.assign('/'))
 
   const file = await fetchPdf(address, token)
-  Object.assign(find('download'), { href: URL.createObjectURL(file), hidden: window.top !== window })
+  Object.assign(find('download'), { href: await safeAddress(file), hidden: window.top !== window })
   GlobalWorkerOptions.workerPort = new PdfWorker()
   const task = getDocument({
     data: await file.arrayBuffer(),

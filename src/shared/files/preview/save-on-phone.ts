@@ -1,6 +1,6 @@
 import { formatter } from '@/core/dates'
 import type { PhoneShell } from '@/core/phone-shell'
-import { asDataUrl } from '../upload/data-url'
+import { asDataUrl } from '@/core/data-url'
 
 /** A multiple of three: the base64 texts of the pieces join into that of the whole. */
 const pieceSize = 3 * 128 * 1024

@@ -23,10 +23,10 @@ test('a picture never stands under the name of another one', async () => {
   expect(shown()).toContain('0 0 640 480')
   props.src = 'ward/second'
   await nextTick()
-  answers.get('ward/second')!.resolve(new Blob([], { type: 'second' }))
-  answers.get('ward/first')!.resolve(new Blob([], { type: 'first' }))
+  answers.get('ward/second')!.resolve(new Blob([], { type: 'image/second' }))
+  answers.get('ward/first')!.resolve(new Blob([], { type: 'image/first' }))
   await settle()
-  expect(shown()).toBe('blob:second')
+  expect(shown()).toBe('blob:image/second')
 
   props.src = 'ward/third'
   await nextTick()
@@ -34,12 +34,12 @@ test('a picture never stands under the name of another one', async () => {
   answers.get('ward/third')!.reject(failure)
   await settle()
   expect(decodeURIComponent(shown()!)).toContain('0 0 640 480')
-  expect(onLoaded.mock.calls).toEqual([['blob:second'], [undefined, failure]])
+  expect(onLoaded.mock.calls).toEqual([['blob:image/second'], [undefined, failure]])
 
   root.trigger('connected')
-  answers.get('ward/third')!.resolve(new Blob([], { type: 'third' }))
+  answers.get('ward/third')!.resolve(new Blob([], { type: 'image/third' }))
   await settle()
-  expect(shown()).toBe('blob:third')
+  expect(shown()).toBe('blob:image/third')
 })
 
 test('a file type is shown by its icon, without a request', () => {

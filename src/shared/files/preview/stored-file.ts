@@ -1,4 +1,5 @@
 import { onScopeDispose, shallowRef } from 'vue'
+import { addressOf, disarm } from '@/core/file-address'
 import { useRoot } from '@/core/root'
 import { useLatestRequest } from '../../forms/latest-request'
 
@@ -25,9 +26,12 @@ export function useStoredFile() {
    */
   async function load(path: string, type?: string): Promise<string | undefined> {
     release()
-    const blob = await run(() => root.authFetchBlob(path))
-    if (blob) url.value = URL.createObjectURL(type ? new Blob([blob], { type }) : blob)
-    return blob && url.value
+    const file = await run(async () => {
+      const blob = await root.authFetchBlob(path)
+      return disarm(type ? new Blob([blob], { type }) : blob)
+    })
+    if (file) url.value = addressOf(file)
+    return file && url.value
   }
 
   return { url, load }

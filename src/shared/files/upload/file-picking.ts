@@ -1,4 +1,5 @@
-import { asDataUrl } from './data-url'
+import { asDataUrl } from '@/core/data-url'
+import { plainFileName } from '@/core/text'
 import { pickOnPhone } from './phone-file-picking'
 import type { Size } from './resize-image'
 import { fitTo } from './resize-image'
@@ -36,7 +37,7 @@ const invalidFile = () => new Error('INVALID_FILE')
 async function read(file: File, { resize }: ReadOptions): Promise<PickedFile> {
   const content = await asDataUrl(file)
   if (!file.size) throw invalidFile()
-  return { name: file.name, dataURI: await fitTo(resize, content), byteSize: file.size }
+  return { name: plainFileName(file.name), dataURI: await fitTo(resize, content), byteSize: file.size }
 }
 
 /** What turns out to be no file, such as a folder that was dropped, gives no list. */

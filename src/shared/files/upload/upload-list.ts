@@ -1,6 +1,7 @@
 import { computed, onBeforeUnmount, ref } from 'vue'
 import type { FileObj } from '@/core/records/files'
 import { useRoot } from '@/core/root'
+import { plainFileName } from '@/core/text'
 import { forbiddenMime, mimeAliases } from '../preview/file-display'
 import type { PickedFile } from './file-picking'
 import { getFile } from './file-picking'
@@ -103,7 +104,7 @@ export function useUploadList(filelimit: () => number) {
   function keep(records: FileObj[]) {
     const kept = records.map((uploaded): UploadEntry => {
       const { name, mime } = uploaded
-      const file = { name: name ?? '', mime: mime ?? '', dataURI: '', byteSize: 0 }
+      const file = { name: plainFileName(name ?? ''), mime: mime ?? '', dataURI: '', byteSize: 0 }
       return { ...file, id: ++lastId, status: 'SUCCESS', isKept: true, uploaded }
     })
     files.value = [...kept, ...files.value.filter(({ isKept }) => !isKept)]

@@ -1,0 +1,20 @@
+import { expect, test, vi } from 'vitest'
+import { safeAddress } from './file-address'
+
+test.each([
+  ['image/png', 'image/png'],
+  ['audio/ogg; codecs=opus', 'audio/ogg'],
+  ['application/pdf', 'application/pdf'],
+  ['text/html; charset=utf-8', 'application/octet-stream'],
+  ['application/xhtml+xml', 'application/octet-stream'],
+  ['image/x+xml', 'application/octet-stream'],
+  ['', 'application/octet-stream'],
+])('a sent file of the type "%s" is opened as "%s"', async (type, opened) => {
+  vi.spyOn(URL, 'createObjectURL').mockImplementation((file) => `blob:${(file as Blob).type}`)
+  expect(await safeAddress(new Blob(['<script>'], { type }))).toBe(`blob:${opened}`)
+})
+
+test('a sent drawing is shown, and is no page of the client', async () => {
+  const drawing = new Blob(['<svg/>'], { type: 'image/svg+xml' })
+  expect(await safeAddress(drawing)).toBe(`data:image/svg+xml;base64,${btoa('<svg/>')}`)
+})
