@@ -55,6 +55,12 @@ test('a summary prints the right patient, with all notes or not at all', async (
 
 test('a case prints with its conversation and its patient', async ({ openAs, sandbox }) => {
   const one = [...sandbox.world.cases.values()].find(({ subject }) => subject?.startsWith('Home oxygen'))!
+  // More than the head of a page can hold.
+  const details = Array.from({ length: 12 }, (_, index) => ({
+    label: `Detail ${index}`,
+    value: 'as last week',
+  }))
+  one.identifiers = [...details, { label: 'Allergy', value: 'Latex' }]
   const page = await openAs('amelia', `/cases/team/${one.team_uid}/${one.case_id}`)
   await page.getByTestId('action:options-button').last().click()
   await page.getByTestId('action:Print Case').click()
@@ -68,6 +74,7 @@ test('a case prints with its conversation and its patient', async ({ openAs, san
     'Consultation Details',
     'Rate 24, alert',
     'Edith Marlowe',
+    'Allergy: Latex',
   ])
     expect(text).toContain(part)
   expect(text).not.toContain('...')

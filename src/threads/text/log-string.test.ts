@@ -15,6 +15,8 @@ const draw = (text: string, props: object = {}) =>
       userObj: { user_uid: 'amelia' },
       globalModals: {},
       knownUser: (uid: string) => ({ user_uid: uid, fullName: names[uid] ?? '', first_name: names[uid] }),
+      knownTeam: () => ({ name: 'ICU' }),
+      knownOrg: () => ({ org_name: 'North' }),
       knownPatient: () => ({ fullName: 'Harold *F* <b>' }),
       zoziParseURI: (href: string) => ({ type: 'external', href }),
     },
@@ -66,6 +68,14 @@ test('names are never read as markup', () => {
   // In an attribute, a name could leave the page with the address of a picture.
   expect(draw('<b>x</b><img src="https://x.test/{patient_uid:harold}">').querySelector('img')).toBeNull()
 })
+
+test.each(['{@user_uid:tom}', '{user_uid:tom}', '{patient_uid:harold}', '{team_uid:icu}', '{org_uid:north}'])(
+  'the name of %s cannot take the dose after it along',
+  (token) => {
+    for (const dontLink of [true, false])
+      expect(draw(`${token} 5 mg`, { dontLink }).querySelector('bdi')!.textContent).not.toBe('')
+  },
+)
 
 test('markup of a message cannot act or press buttons', () => {
   const text = '<b data-join-call="x" data-tt-option="delete" onclick="x()">Join</b><img src=x onerror="x()">'

@@ -9,6 +9,7 @@ import { casePath } from '../case-path'
 import SvgThumbsUp from './SvgThumbsUp.vue'
 
 interface TokenLink {
+  before?: string
   text: string
   qeId: string
   /** For new tabs. */
@@ -17,19 +18,25 @@ interface TokenLink {
   class?: string | object
 }
 
-function drawLink(root: Root, { text, qeId, path, open, class: className }: TokenLink) {
+/** A name written from right to left must not take the text after it along: that may be a dose. */
+const drawName = (name = '') => h('bdi', name)
+
+function drawLink(root: Root, { before, text, qeId, path, open, class: className }: TokenLink) {
   const onClick = (event: MouseEvent) => {
     if (event.ctrlKey || event.metaKey || event.shiftKey) return
     event.preventDefault()
     open()
   }
-  return h('a', { class: className, href: root.config.host + path, 'data-qe-new': qeId, onClick }, text)
+  return h('a', { class: className, href: root.config.host + path, 'data-qe-new': qeId, onClick }, [
+    before,
+    drawName(text),
+  ])
 }
 
 const openProfile = (root: Root, uid: string) => () => (root.globalModals.profilePreviewUID = uid)
 
 function drawUser(root: Root, uid: string, field: string | undefined, isLinked: boolean): VNodeChild {
-  if (!isLinked) return h(KnownUser, { uid, field: field as keyof ExtendedUser, noName: 'User' })
+  if (!isLinked) return h(KnownUser, { tag: 'bdi', uid, field: field as keyof ExtendedUser, noName: 'User' })
   const text = root.knownUser(uid).fullName || 'User'
   const qeId = `action:preview-user(link)|${text}`
   return drawLink(root, { text, qeId, path: `/profile/${uid}`, open: openProfile(root, uid) })
@@ -38,12 +45,12 @@ function drawUser(root: Root, uid: string, field: string | undefined, isLinked: 
 function drawMention(root: Root, uid: string, isLinked: boolean): VNodeChild {
   const user = root.knownUser(uid)
   const name = user.fullName || 'User'
-  const text = `@${name}`
   const className = ['mention', { me: uid === root.userObj.user_uid }]
-  if (!isLinked || user.is_guest) return h('span', { class: className }, text)
+  if (!isLinked || user.is_guest) return h('span', { class: className }, ['@', drawName(name)])
   const qeId = `action:preview-user(mention)|${name}`
   return drawLink(root, {
-    text,
+    before: '@',
+    text: name,
     qeId,
     path: `/profile/${uid}`,
     open: openProfile(root, uid),
@@ -53,7 +60,7 @@ function drawMention(root: Root, uid: string, isLinked: boolean): VNodeChild {
 
 function drawTeam(root: Root, uid: string, isLinked: boolean): VNodeChild {
   const { name, individual_uid } = root.knownTeam(uid)
-  if (!isLinked || !name) return name || 'Team'
+  if (!isLinked || !name) return drawName(name || 'Team')
   const open = individual_uid
     ? openProfile(root, individual_uid)
     : () => (root.globalModals.teamPreviewUID = uid)
@@ -62,7 +69,7 @@ function drawTeam(root: Root, uid: string, isLinked: boolean): VNodeChild {
 
 function drawOrg(root: Root, uid: string, isLinked: boolean): VNodeChild {
   const name = root.knownOrg(uid).org_name
-  if (!isLinked || !name) return name || useI18n().i18n.value.Org
+  if (!isLinked || !name) return drawName(name || useI18n().i18n.value.Org)
   const open = () => (root.globalModals.orgPreviewUID = uid)
   return drawLink(root, { text: name, qeId: `action:preview-org|${name}`, path: `/orgs/${uid}`, open })
 }
@@ -83,7 +90,9 @@ function drawCase(
     { uid: `${team_uid}:${case_id}` },
     {
       default: ({ team: { caseDisplay: text } }: { team: { caseDisplay?: string } }) =>
-        isLinked && text ? drawLink(root, { text, qeId: `action:view-case|${text}`, path, open }) : text,
+        isLinked && text
+          ? drawLink(root, { text, qeId: `action:view-case|${text}`, path, open })
+          : drawName(text),
     },
   )
 }
@@ -109,7 +118,7 @@ export function drawToken([kind = '', ...parts]: string[], root: Root, isLinked:
     case 'org_uid':
       return drawOrg(root, first, isLinked)
     case 'patient_uid':
-      return root.knownPatient(first).fullName
+      return drawName(root.knownPatient(first).fullName)
     case 'case_key':
       return drawCase(root, parts, isLinked)
     case 'icon':
