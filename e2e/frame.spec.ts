@@ -1,5 +1,6 @@
 import AxeBuilder from '@axe-core/playwright'
 import type { Page } from '@playwright/test'
+import { personUid } from '../sandbox/account/people'
 import { uidOf } from '../sandbox/uid'
 import { expect, rootOf, test, thread } from './fixtures'
 import { addressOf, screens, unfinished } from './screens'
@@ -147,3 +148,45 @@ for (const { size, viewport, dark } of sizes)
         }
       })
   })
+
+test('messages and calls are heard once, whichever tabs may play', async ({ openAs, sandbox }) => {
+  const tabs = [await openAs('tom', '/patients')]
+  const context = tabs[0]!.context()
+  const heard: string[] = []
+  await context.exposeFunction('hear', (sound: string) => heard.push(sound))
+  const ways = {
+    refused: () => (HTMLMediaElement.prototype.play = async () => Promise.reject(new Error('Untouched'))),
+    // Nobody has looked at the tab yet.
+    unanswered: () => (HTMLMediaElement.prototype.play = () => new Promise(() => {})),
+    heard: () =>
+      (HTMLMediaElement.prototype.play = async function () {
+        void (window as unknown as { hear(sound: string): void }).hear(this.loop ? 'call' : 'message')
+        setTimeout(() => this.dispatchEvent(new Event('ended')), 500)
+      }),
+  }
+  while (tabs.length < 3) tabs.push(await context.newPage())
+  for (const [index, way] of Object.values(ways).entries()) {
+    await tabs[index]!.addInitScript(way)
+    await tabs[index]!.goto('/patients')
+  }
+  for (const tab of tabs)
+    await expect
+      .poll(async () => (await rootOf(tab)).evaluate((root) => root.notificationSounds.length), {
+        timeout: 20_000,
+      })
+      .toBeGreaterThan(0)
+
+  const as = personUid('amelia')
+  const group_uid = uidOf('group:ward-7b')
+  for (const key of [1, 2, 3]) {
+    await sandbox.faults.act({ as, requests: [['send-chat-message', { group_uid, message: 'Bed 4', key }]] })
+    await expect.poll(() => heard.length, { timeout: 15_000 }).toBe(key)
+    // Whoever comes late would be heard now.
+    await tabs[0]!.waitForTimeout(2500)
+  }
+  await sandbox.faults.act({
+    as,
+    requests: [['rtc-start-call', { callType: 'msg_group', uid: group_uid }]],
+  })
+  await expect.poll(() => heard, { timeout: 15_000 }).toEqual(['message', 'message', 'message', 'call'])
+})

@@ -49,6 +49,10 @@ export const setUnreads = (count: number): Promise<void> =>
     else await navigator.clearAppBadge?.()
   })
 
+/** A document and the tab in Microsoft Teams are pages of their own; what is framed belongs to another window. */
+const isApp = ({ frameType, url }: WindowClient) =>
+  frameType !== 'nested' && !/^\/(pdf|ms-teams|chart)(\/|$)/.test(new URL(url).pathname)
+
 /** Opens what the notification is about, in a window that is there if possible. */
 export async function openNotification(
   { clients }: ServiceWorkerGlobalScope,
@@ -60,7 +64,7 @@ export async function openNotification(
     throw new Error('`targetUrl` to handle push notification is not set.')
   }
   notification.close()
-  const windows = await clients.matchAll({ type: 'window', includeUncontrolled: true })
+  const windows = (await clients.matchAll({ type: 'window', includeUncontrolled: true })).filter(isApp)
   const preferred = await inOrder(() => read('preferredClientId'))
   const page = windows.find(({ id }) => id === preferred) ?? windows[0]
   if (!page) {

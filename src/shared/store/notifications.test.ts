@@ -24,3 +24,16 @@ test('messages sound although the first answer about their sounds was lost', asy
   await vi.advanceTimersByTimeAsync(0)
   expect(fetch).toHaveBeenCalledTimes(2)
 })
+
+test('a call that was given up while its toast was loading does not ring', async () => {
+  const called = vi.spyOn(await import('../frame/notifications/messages'), 'toastNotify').mockResolvedValue()
+  const members = { currentCall: null, $toaster: { close() {} } }
+  const { root } = testRoot({ slices: [notifications], members })
+  const call = (callUid: string) =>
+    root.trigger('incoming-notification', { title: 'Tom', data: { body: { callObj: { callUid } } } })
+  call('given up')
+  call('waiting')
+  root.trigger('rtc-kill-call', 'given up')
+  await vi.waitFor(() => expect(called).toHaveBeenCalled())
+  expect(called.mock.calls.map(([, { data }]) => data.body)).toEqual([{ callObj: { callUid: 'waiting' } }])
+})

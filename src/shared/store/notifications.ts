@@ -1,8 +1,13 @@
 import type { NotificationPayload } from '@/core/protocol/unreads'
 import { loadPart, loadPatiently, soon } from '@/core/lazy'
+import type { Root } from '@/core/root'
 import { rootMixin } from '@/core/root-mixin'
+import { readStoredSession } from '@/core/stored-session'
+import { callOf } from '../frame/notifications/call-of'
 import type * as Messages from '../frame/notifications/messages'
 import { suggest } from '../frame/notifications/dismissed-notices'
+import { openTarget } from '../frame/notifications/open-target'
+import type { PushTarget } from '../frame/notifications/push-target'
 import type { NotificationSound } from '../frame/notifications/sounds'
 import { tellServiceWorker } from '../frame/notifications/service-worker-messages'
 
@@ -31,6 +36,14 @@ const loadWebPush = () => loadPatiently(() => import('../frame/notifications/web
 const hasSystemNotifications = 'Notification' in window
 const canPush = 'serviceWorker' in navigator && 'PushManager' in window && hasSystemNotifications
 
+/** Calls that were answered or given up; the script that shows them may still be on its way. */
+const endedCalls = new Set<string>()
+
+function endCall({ $toaster }: Root, callUid: string) {
+  endedCalls.add(callUid)
+  $toaster.close(callUid)
+}
+
 /** Milliseconds that the first screen has for itself. */
 const startsAfter = 5000
 
@@ -44,27 +57,38 @@ export const notifications = rootMixin<NotificationsStore>()({
   watch: {
     /** The user has answered the call, here or in another tab. */
     'currentCall.callUid'(callUid?: string) {
-      if (callUid) this.$toaster.close(callUid)
+      if (callUid) endCall(this, callUid)
     },
   },
 
   created() {
     soon(importMessages)
     // The service worker shows notifications also while no page is open: it must know at once for whom.
-    const tellUser = () => canPush && tellServiceWorker('REGISTER_CURRENT_USER', this.userObj.user_uid)
+    // Another tab may have signed somebody in by now.
+    const tellUser = () =>
+      canPush && tellServiceWorker('REGISTER_CURRENT_USER', readStoredSession()?.userObj?.user_uid)
     for (const event of ['login-success', 'no-credentials'] as const) this.when(this, event, tellUser)
     this.when(this, 'logout-complete', () => {
       void tellUser()
       // A call may be ringing, with the name of who calls.
       this.$toaster.customClear(true)
     })
-    this.when(this, 'rtc-kill-call', (callUid) => this.$toaster.close(callUid))
-    this.when(this, 'incoming-notification', async (payload) =>
-      (await loadMessages()).toastNotify(this, payload as NotificationPayload),
-    )
+    this.when(this, 'rtc-kill-call', (callUid) => endCall(this, callUid))
+    this.when(this, 'incoming-notification', async (news) => {
+      const payload = news as NotificationPayload
+      const callUid = callOf(payload) ?? ''
+      // Somebody may be called into the same call again.
+      endedCalls.delete(callUid)
+      const { toastNotify } = await loadMessages()
+      if (!endedCalls.has(callUid)) await toastNotify(this, payload)
+    })
     this.when(this, 'incoming-push-notification', async (payload) =>
       (await loadMessages()).pushNotify(this, payload as NotificationPayload),
     )
+    if (canPush)
+      navigator.serviceWorker.addEventListener('message', ({ data }) => {
+        if (data?.msgType === 'PUSH_NOTIFICATION_ACTION') openTarget(this, data as PushTarget)
+      })
     const addSounds = async () => {
       if (this.notificationSounds.length) return
       const { loadSounds } = await loadPatiently(() => import('../frame/notifications/sounds'))

@@ -1,29 +1,22 @@
-import type { NotificationPayload } from '@/core/protocol/unreads'
 import type { Root } from '@/core/root'
+import { startSound } from './sounds'
 
 const ringsFor = 5 * 60_000
-
-export const callOf = ({ data }: NotificationPayload) =>
-  (data.body as { callObj?: { callUid: string } } | undefined)?.callObj?.callUid
 
 /** Of all tabs one is heard: the next takes over when it closes, or may not play a sound. The answer ends it. */
 function ring(callUid: string): () => void {
   const life = new AbortController()
   const { signal } = life
   const isOver = new Promise((resolve) => signal.addEventListener('abort', resolve))
-  const sound = Object.assign(new Audio('/sounds/zozi_call_notification.wav'), { loop: true })
   const play = async () => {
-    // Browsers keep a page silent that nobody has touched yet.
-    await sound.play()
+    const sound = await startSound('/sounds/zozi_call_notification.wav', true)
     await isOver
+    sound.pause()
   }
   navigator.locks
     ?.request(`ringing ${callUid}`, { signal }, play)
     .catch((failure) => signal.aborted || console.warn('The call cannot ring', failure))
-  return () => {
-    life.abort()
-    sound.pause()
-  }
+  return () => life.abort()
 }
 
 /** Rings until the call is answered, ignored or over. */

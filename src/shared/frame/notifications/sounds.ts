@@ -1,5 +1,6 @@
 import { askServer } from '@/core/http'
 import type { Root } from '@/core/root'
+import { wait } from '@/core/wait'
 
 /** What a message can sound like. */
 export interface NotificationSound {
@@ -29,20 +30,47 @@ export async function loadSounds(root: Root): Promise<NotificationSound[]> {
   }
 }
 
-/** All tabs hear of a message; one that can be heard is enough. */
-export function playMessageSound({ notificationSounds, userSettings }: Root): void {
-  const sound = notificationSounds.find(({ id }) => id === userSettings.notifications?.sound)
-  if (!sound) return
-  const play = async () => {
-    const audio = new Audio(sound.path)
-    const isOver = new Promise((resolve) => audio.addEventListener('ended', resolve))
-    // Browsers keep a page silent that nobody has touched yet.
-    await audio.play().then(
-      () => isOver,
-      () => {},
-    )
+const files = new Map<string, string>()
+
+/** The whole file comes first: a slow line must not look like a browser that keeps the page silent. */
+async function fileOf(path: string): Promise<string> {
+  try {
+    const response = files.has(path) ? undefined : await fetch(path)
+    if (response?.ok) files.set(path, URL.createObjectURL(await response.blob()))
+  } catch {
+    // The browser may still have it.
   }
-  if (navigator.locks)
-    void navigator.locks.request('message sound', { ifAvailable: true }, (lock) => lock && play())
-  else void play()
+  return files.get(path) ?? path
+}
+
+/** Milliseconds in which a sound begins, or never will. */
+const startPatience = 1000
+
+/** Browsers keep a page silent that nobody has touched yet. They refuse, or say nothing where nobody has looked at it. */
+export async function startSound(path: string, loop = false): Promise<HTMLAudioElement> {
+  const sound = Object.assign(new Audio(await fileOf(path)), { loop })
+  const isRefused = wait(startPatience).then(() => Promise.reject(new Error('The page is kept silent')))
+  try {
+    await Promise.race([sound.play(), isRefused])
+    return sound
+  } catch (failure) {
+    // Nor does it sound when somebody looks at last.
+    sound.pause()
+    throw failure
+  }
+}
+
+/** All tabs hear of a message. They try in turn, until one is heard; then the others keep silent. */
+export function playMessageSound({ notificationSounds, userSettings }: Root): void {
+  const path = notificationSounds.find(({ id }) => id === userSettings.notifications?.sound)?.path
+  if (!path) return
+  const { locks } = navigator
+  if (!locks) return void startSound(path).catch(() => {})
+  const tryOnce = (begun: () => void) =>
+    locks.request('message sound', { ifAvailable: true }, async (lock) => {
+      const sound = lock && (await startSound(path).catch(() => undefined))
+      begun()
+      if (sound) await new Promise((resolve) => sound.addEventListener('ended', resolve))
+    })
+  void locks.request('next message sound', () => new Promise<void>((begun) => void tryOnce(begun)))
 }

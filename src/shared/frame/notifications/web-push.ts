@@ -1,7 +1,5 @@
 import type { Root } from '@/core/root'
-import type { PushTarget } from './push-target'
 import { tellServiceWorker } from './service-worker-messages'
-import { openTarget } from './open-target'
 
 /** Has the server send this person's notifications to this browser, if that is allowed. */
 export async function subscribeToPushService(root: Root): Promise<void> {
@@ -24,10 +22,9 @@ export function followWebPush(root: Root): void {
   root.when(root, 'reregister-push-service', (wish) => {
     if ((wish as { platform?: string } | undefined)?.platform === 'web') void subscribeToPushService(root)
   })
-  navigator.serviceWorker.addEventListener('message', ({ data }) => {
-    if (data?.msgType === 'PUSH_NOTIFICATION_ACTION') openTarget(root, data as PushTarget)
-  })
   // The session may have begun before this was loaded.
   void subscribeToPushService(root)
+  // Opening the app is looking at it.
+  if (document.hasFocus()) void tellServiceWorker('RESET_UNREAD_PUSHS')
   void tellServiceWorker('SET_UNREAD_NOTIFICATIONS', root.unreadNotifyNumber)
 }
