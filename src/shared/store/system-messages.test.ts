@@ -62,3 +62,10 @@ test.each<[UserSettings, string | undefined, string?]>([
   }
   expect([shown(false), shown(true)]).toEqual([status, forGuests])
 })
+
+test('a pause until tomorrow ends today once it is midnight', async () => {
+  const root = open({ notifications: on, pause_notifications_timestamp: at(18, 8) })
+  root.notificationStatusSystemMessage()
+  await vi.advanceTimersByTimeAsync(at(18, 1) - Date.now())
+  expect(root.systemMessages.map(({ text }) => text)).toEqual(['Notifications paused until 8:00 AM'])
+})

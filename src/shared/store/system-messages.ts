@@ -2,7 +2,7 @@ import { isToday, isTomorrow } from 'date-fns'
 import { formatCompactDate, formatTimeBasic } from '@/core/dates'
 import type { Root } from '@/core/root'
 import { rootMixin } from '@/core/root-mixin'
-import { isAhead } from '../controls/minute-clock'
+import { followMinutes, isAhead } from '../controls/minute-clock'
 
 export interface SystemMessageAction {
   /** Markup. */
@@ -49,8 +49,9 @@ const iMuted = icon('mute')
 const notificationSections = ['messages', 'patients', 'cases'] as const
 const settingsPath = '/account/settings'
 
-/** Until when the notifications are paused, as one says it today. */
+/** Until when the notifications are paused, as one says it today; a view that shows it follows. */
 export function pauseEnd(end: number): string {
+  followMinutes()
   const time = formatTimeBasic(end)
   if (isToday(end)) return time
   return isTomorrow(end) ? `tomorrow at ${time}` : `${formatCompactDate(end)} at ${time}`
@@ -119,8 +120,11 @@ export const systemMessages = rootMixin<SystemMessagesStore>()({
   },
 
   created() {
-    // A pause ends by itself.
-    this.$watch(() => isAhead(this.userSettings.pause_notifications_timestamp ?? 0), follow)
+    // A pause ends by itself, and "tomorrow" becomes today.
+    this.$watch(() => {
+      const end = this.userSettings.pause_notifications_timestamp ?? 0
+      return isAhead(end) && pauseEnd(end)
+    }, follow)
   },
 
   methods: {

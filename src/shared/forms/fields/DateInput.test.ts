@@ -51,6 +51,18 @@ test.each([
   expect(await setUp().type(keys)).toBe(date)
 })
 
+test.each<[keys: string, given: object, date: string]>([
+  ['251226', { time: 'past' }, '1926-12-25'],
+  ['241226', { time: 'past' }, '2026-12-24'],
+  ['251226', { rangeType: 'age' }, '1926-12-25'],
+  ['251226', {}, '2026-12-25'],
+  ['050127', {}, '1927-01-05'],
+  ['050127', { time: 'future' }, '2027-01-05'],
+])('on Christmas Eve, %s with %o is %s', async (keys, given, date) => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 24), toFake: ['Date'] })
+  expect(await setUp(given).type(keys)).toBe(date)
+})
+
 test('in the US the month comes first, and a date keeps its day in every time zone', async () => {
   await setRegion('US')
   const { type, props } = setUp({ format: 'date-compact' })
