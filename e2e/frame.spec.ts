@@ -157,7 +157,10 @@ test('messages and calls are heard once, whichever tabs may play', async ({ open
   const ways = {
     refused: () => (HTMLMediaElement.prototype.play = async () => Promise.reject(new Error('Untouched'))),
     // Nobody has looked at the tab yet.
-    unanswered: () => (HTMLMediaElement.prototype.play = () => new Promise(() => {})),
+    unanswered: () => {
+      Object.defineProperty(document, 'hidden', { value: true })
+      HTMLMediaElement.prototype.play = () => new Promise(() => {})
+    },
     heard: () =>
       (HTMLMediaElement.prototype.play = async function () {
         void (window as unknown as { hear(sound: string): void }).hear(this.loop ? 'call' : 'message')
@@ -178,9 +181,10 @@ test('messages and calls are heard once, whichever tabs may play', async ({ open
 
   const as = personUid('amelia')
   const group_uid = uidOf('group:ward-7b')
-  for (const key of [1, 2, 3]) {
-    await sandbox.faults.act({ as, requests: [['send-chat-message', { group_uid, message: 'Bed 4', key }]] })
-    await expect.poll(() => heard.length, { timeout: 15_000 }).toBe(key)
+  for (const count of [1, 2, 3]) {
+    const message = { group_uid, message: 'Bed 4', key: Date.now() }
+    await sandbox.faults.act({ as, requests: [['send-chat-message', message]] })
+    await expect.poll(() => heard.length, { timeout: 15_000 }).toBe(count)
     // Whoever comes late would be heard now.
     await tabs[0]!.waitForTimeout(2500)
   }

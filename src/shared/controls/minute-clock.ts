@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
 
 const minute = 60_000
-const latest = shallowRef(0)
+const ticks = shallowRef(0)
 let timer: ReturnType<typeof setTimeout> | undefined
 
 /** Read by a view, it draws the view anew after each full minute. One timer serves them all, while there are any. */
@@ -9,11 +9,11 @@ export function followMinutes(): void {
   timer ??= setTimeout(
     () => {
       timer = undefined
-      latest.value = Date.now()
+      ticks.value++
     },
     minute - (Date.now() % minute) + 10,
   )
-  void latest.value
+  void ticks.value
 }
 
 const lastPassed = shallowRef(0)

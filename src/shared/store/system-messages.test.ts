@@ -4,7 +4,7 @@ import { testRoot } from '@/core/store/test-root'
 import { systemMessages } from './system-messages'
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 2, 17, 14) }))
-afterEach(() => void vi.useRealTimers())
+afterEach(() => void vi.runOnlyPendingTimers().useRealTimers())
 
 const open = (userSettings: UserSettings = {}, isGuestApp = false) =>
   testRoot({ slices: [systemMessages], config: { isGuestApp }, members: { userSettings } }).root

@@ -43,13 +43,13 @@ async function fileOf(path: string): Promise<string> {
   return files.get(path) ?? path
 }
 
-/** Milliseconds in which a sound begins, or never will. */
-const startPatience = 1000
+/** Milliseconds in which a sound begins, or never will. Only in the background is that known to happen. */
+const startPatience = () => (document.hidden ? 3000 : 10_000)
 
 /** Browsers keep a page silent that nobody has touched yet. They refuse, or say nothing where nobody has looked at it. */
 export async function startSound(path: string, loop = false): Promise<HTMLAudioElement> {
   const sound = Object.assign(new Audio(await fileOf(path)), { loop })
-  const isRefused = wait(startPatience).then(() => Promise.reject(new Error('The page is kept silent')))
+  const isRefused = wait(startPatience()).then(() => Promise.reject(new Error('The page is kept silent')))
   try {
     await Promise.race([sound.play(), isRefused])
     return sound
