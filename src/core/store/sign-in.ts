@@ -1,6 +1,7 @@
 import { v4 as uuid } from 'uuid'
 import { useEventTracer } from '../event-tracer'
 import { useFetchByAppType } from '../fetch-by-app-type'
+import { fetchKept } from '../fetch-kept'
 import { safeAddress } from '../file-address'
 import type { Answer } from '../http'
 import { askServer, httpApi, jsonHeaders } from '../http'
@@ -106,10 +107,8 @@ const postByAppType = <T>(root: Root, path: string, data: unknown) =>
   })
 
 const storedFile = async (root: Root, path: string): Promise<Blob> => {
-  const response = await fetch(`${root.config.apiHost}/store/media/${path}`, {
+  const response = await fetchKept(`${root.config.apiHost}/store/media/${path}`, {
     headers: { 'x-auth-token': root.userObj.token ?? '' },
-    mode: 'cors',
-    cache: 'force-cache',
   })
   if (!response.ok) throw new Error('The file could not be loaded')
   return response.blob()

@@ -1,12 +1,13 @@
 import { get, set } from 'idb-keyval'
 import { asDataUrl } from '@/core/data-url'
+import { fetchKept } from '@/core/fetch-kept'
 import { safeAddress } from '@/core/file-address'
 
 /** The pictures of people, groups, teams and organisations: fetched once for each page, drawn where there is none. */
 export type PictureType = 'user_profile' | 'group_image' | 'team_image' | 'org_image'
 
 async function fetchBlob(url: string, cache: RequestCache = 'default'): Promise<Blob> {
-  const answer = await fetch(url, { mode: 'cors', cache })
+  const answer = await fetchKept(url, { cache, refusedFrom: 500 })
   if (!answer.ok || answer.status === 204) throw new Error(`${answer.status}: ${answer.statusText}`)
   return answer.blob()
 }
@@ -87,7 +88,7 @@ export function loadImg(
   clearTimeout(cached.serverTimer)
   cached.serverTimer = setTimeout(async () => {
     try {
-      const answer = await fetch(url, { mode: 'cors', cache: 'force-cache' })
+      const answer = await fetchKept(url, { refusedFrom: 500 })
       if (answer.status === 200) {
         const blob = await answer.blob()
         await deliver(blob, cached.waitingForServer)

@@ -8,6 +8,7 @@ import {
 import PdfWorker from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?worker'
 import { EventBus, LinkTarget, PDFLinkService, PDFViewer } from 'pdfjs-dist/legacy/web/pdf_viewer.mjs'
 import { buildInfo } from '@/core/build-info'
+import { fetchKept } from '@/core/fetch-kept'
 import { safeAddress } from '@/core/file-address'
 import { readStoredSession } from '@/core/stored-session'
 import { requestedPdf } from './pdf-address'
@@ -28,11 +29,7 @@ function tell(text: string, action: string, act: () => void) {
 
 /** The file itself; the session travels in a header and stands nowhere else. */
 async function fetchPdf(address: string, token: string): Promise<Blob> {
-  const response = await fetch(address, {
-    headers: { 'x-auth-token': token },
-    mode: 'cors',
-    cache: 'force-cache',
-  })
+  const response = await fetchKept(address, { headers: { 'x-auth-token': token } })
   if (!response.ok) throw new Error('The file could not be loaded')
   return response.blob()
 }
