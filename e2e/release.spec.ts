@@ -17,14 +17,15 @@ const test = base.extend<object, { siteFolder: string }>({
   ],
 })
 
-/** Puts the same code on the site under the name of a new release. */
+/** Puts the same code on the site, built later. */
 async function release(siteFolder: string, page: Page) {
-  const hash = await (await rootOf(page)).evaluate((root) => root.buildInfo.hash)
-  const next = `${Number.parseInt(hash, 16) + 1}`.padStart(hash.length, '0').slice(-hash.length)
+  const date = await (await rootOf(page)).evaluate((root) => root.buildInfo.date)
+  const time = /\d{13}/.exec(date)![0]
+  const next = `${Number(time) + 60_001}`
   for (const name of await readdir(siteFolder, { recursive: true })) {
     if (!name.endsWith('.js')) continue
     const code = await readFile(join(siteFolder, name), 'utf8')
-    if (code.includes(hash)) await writeFile(join(siteFolder, name), code.replaceAll(hash, next))
+    if (code.includes(time)) await writeFile(join(siteFolder, name), code.replaceAll(time, next))
   }
 }
 

@@ -15,7 +15,7 @@ const messages: Record<string, (value: never, sender: Client) => Promise<void>> 
   RESET_UNREAD_PUSHS: resetPushes,
   SET_UNREAD_NOTIFICATIONS: setUnreads,
   SKIP_WAITING: () => worker.skipWaiting(),
-  TELL_RELEASE: async (page: MessagePort) => page.postMessage(__BUILD_HASH__),
+  TELL_RELEASE: async (page: MessagePort) => page.postMessage(__BUILD_TIME__),
 }
 
 worker.addEventListener('activate', (event) => {

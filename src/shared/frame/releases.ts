@@ -45,8 +45,8 @@ function announce() {
 
 let registration: ServiceWorkerRegistration | undefined
 
-/** The build hash that a service worker came with; nothing when it does not say. */
-function releaseOf(worker: ServiceWorker): Promise<string | undefined> {
+/** When the release of a service worker was built: the same source may be built again. Nothing when it does not say. */
+function releaseOf(worker: ServiceWorker): Promise<number | undefined> {
   const { port1, port2 } = new MessageChannel()
   return new Promise((resolve) => {
     port1.onmessage = ({ data }) => resolve(data)
@@ -60,7 +60,7 @@ async function look() {
   const { active, waiting } = registration ?? {}
   // The first service worker of a browser takes over at once and means no new release.
   if (!active || !waiting) return
-  if ((await releaseOf(waiting)) === buildInfo.hash) waiting.postMessage({ msgType: 'SKIP_WAITING' })
+  if ((await releaseOf(waiting)) === __BUILD_TIME__) waiting.postMessage({ msgType: 'SKIP_WAITING' })
   else if (!needsUpdate.value) announce()
 }
 
