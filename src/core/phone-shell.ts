@@ -67,6 +67,8 @@ export interface Movement {
 export interface PhoneShell {
   platform: 'ios' | 'android'
   appInfo(): Promise<{ version: string }>
+  /** What the server wants to know of the phone that it sends notifications to. */
+  describeDevice?(): Promise<{ uuid: string; platform: string; version: string; model: string }>
   /** The app goes to the background, and comes back. */
   on(event: 'pause' | 'resume', handler: () => void): void
   /** The system opens one of the app's addresses. */

@@ -5,7 +5,15 @@ function playBridge(answers: Record<string, unknown>) {
   const listeners: Record<string, (data: unknown) => void> = {}
   const calls: unknown[][] = []
   const promises = Object.keys(answers).map((name) => name.split('.') as [string, string])
-  const headers = ['App', 'PushNotifications', 'Camera', 'Browser'].map((name) => ({
+  const headers = [
+    'App',
+    'PushNotifications',
+    'Camera',
+    'Browser',
+    'Device',
+    'StatusBar',
+    'NavigationBar',
+  ].map((name) => ({
     name,
     methods: [
       { name: 'addListener', rtype: 'callback' },
@@ -36,6 +44,11 @@ test('the shell hands on what the phone tells and asks it for what the client ne
     'PushNotifications.createChannel': undefined,
     'Camera.chooseFromGallery': { results: [{ webPath: 'data:image/png;base64,QQ==' }] },
     'Browser.open': undefined,
+    'Device.getId': { identifier: 'phone-1' },
+    'Device.getInfo': { platform: 'android', model: 'Pixel 9', osVersion: '16' },
+    'StatusBar.setStyle': undefined,
+    'StatusBar.setBackgroundColor': undefined,
+    'NavigationBar.setNavigationBarColor': undefined,
   })
   const { createCapacitorShell } = await import('./capacitor-shell')
   const shell = createCapacitorShell()!
@@ -56,6 +69,20 @@ test('the shell hands on what the phone tells and asks it for what the client ne
     'PushNotifications.createChannel',
     { id: 'bell', name: 'Bell', description: 'Bell', sound: 'bell.wav', importance: 3 },
   ])
+
+  expect(await shell.describeDevice!()).toMatchObject({
+    uuid: 'phone-1',
+    platform: 'android',
+    version: '16',
+    model: 'Pixel 9',
+  })
+  shell.setBars('dark', '#101010')
+  await vi.waitFor(() =>
+    expect(calls).toContainEqual([
+      'NavigationBar.setNavigationBarColor',
+      { color: '#101010', darkButtons: false },
+    ]),
+  )
 
   expect(await shell.files.choosePhotos(2)).toEqual(['data:image/png;base64,QQ=='])
   const left = vi.fn()

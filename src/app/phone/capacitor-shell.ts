@@ -2,6 +2,7 @@ import { App } from '@capacitor/app'
 import { Browser } from '@capacitor/browser'
 import { Camera } from '@capacitor/camera'
 import { Capacitor, CapacitorHttp } from '@capacitor/core'
+import { Device } from '@capacitor/device'
 import { Directory, Filesystem } from '@capacitor/filesystem'
 import { Keyboard, KeyboardStyle } from '@capacitor/keyboard'
 import { Motion } from '@capacitor/motion'
@@ -9,6 +10,7 @@ import { PushNotifications } from '@capacitor/push-notifications'
 import { Share } from '@capacitor/share'
 import { SplashScreen } from '@capacitor/splash-screen'
 import { StatusBar, Style } from '@capacitor/status-bar'
+import { NavigationBar } from '@capgo/capacitor-navigation-bar'
 import type { PhoneFiles, PhonePush, PhoneShell } from '@/core/phone-shell'
 import { asDataUrl } from '@/core/data-url'
 
@@ -92,6 +94,10 @@ export function createCapacitorShell(): PhoneShell | undefined {
   return {
     platform: isApple ? 'ios' : 'android',
     appInfo: () => App.getInfo(),
+    async describeDevice() {
+      const [{ identifier }, info] = await Promise.all([Device.getId(), Device.getInfo()])
+      return { ...info, uuid: identifier, version: info.osVersion }
+    },
     on: (event, handler) => void App.addListener(event as 'pause', handler),
     // Also tells of the address that has started the app.
     onUrlOpen: (handler) => void App.addListener('appUrlOpen', ({ url }) => handler(url)),
@@ -126,7 +132,9 @@ export function createCapacitorShell(): PhoneShell | undefined {
     share: async (file) => void (await Share.share(file)),
     setBars(scheme, color) {
       tryTo(StatusBar.setStyle({ style: scheme === 'dark' ? Style.Dark : Style.Light }))
-      if (color) tryTo(StatusBar.setBackgroundColor({ color }))
+      if (!color) return
+      tryTo(StatusBar.setBackgroundColor({ color }))
+      tryTo(NavigationBar.setNavigationBarColor({ color, darkButtons: scheme === 'light' }))
     },
     setKeyboard(look) {
       const styles = { default: KeyboardStyle.Default, light: KeyboardStyle.Light, dark: KeyboardStyle.Dark }

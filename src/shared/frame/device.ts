@@ -5,12 +5,11 @@ interface UserAgentData {
   getHighEntropyValues(names: string[]): Promise<{ platformVersion?: string; model?: string }>
 }
 
-/** Tells the server which device it sends notifications to. */
-export async function describeDevice(): Promise<void> {
+async function describeBrowser() {
   const { userAgentData, vendor } = navigator as Navigator & { userAgentData?: UserAgentData }
   const { platformVersion, model } =
     (await userAgentData?.getHighEntropyValues(['platformVersion', 'model'])) ?? {}
-  const device = {
+  return {
     /** Given at the first sign-in. */
     get uuid() {
       return readStoredSession()?.deviceId
@@ -20,7 +19,14 @@ export async function describeDevice(): Promise<void> {
     version: platformVersion,
     manufacturer: vendor,
     model,
-    serial: 'unknown',
   }
+}
+
+/** Tells the server which device it sends notifications to. */
+export async function describeDevice(): Promise<void> {
+  const phone = await window.phoneShell?.describeDevice?.().catch((failure) => {
+    console.warn('The phone does not describe itself:', failure)
+  })
+  const device = Object.assign(phone ?? (await describeBrowser()), { serial: 'unknown' })
   Object.assign(globalThis, { device })
 }
