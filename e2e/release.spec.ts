@@ -20,12 +20,14 @@ const test = base.extend<object, { siteFolder: string }>({
 /** Puts the same code on the site, built later. */
 async function release(siteFolder: string, page: Page) {
   const date = await (await rootOf(page)).evaluate((root) => root.buildInfo.date)
-  const time = /\d{13}/.exec(date)![0]
-  const next = `${Number(time) + 60_001}`
+  const builtAt = Number(/\d{13}/.exec(date)![0])
+  // The build writes long numbers in their shortest form.
+  const written = (time: number) => `0x${time.toString(16)}`
   for (const name of await readdir(siteFolder, { recursive: true })) {
     if (!name.endsWith('.js')) continue
     const code = await readFile(join(siteFolder, name), 'utf8')
-    if (code.includes(time)) await writeFile(join(siteFolder, name), code.replaceAll(time, next))
+    const next = code.replaceAll(written(builtAt), written(builtAt + 60_000))
+    if (next !== code) await writeFile(join(siteFolder, name), next)
   }
 }
 
