@@ -2,6 +2,7 @@ import { shallowRef } from 'vue'
 import { stayAt } from './per-root'
 import { askAgain, furtherTimes } from './persevere'
 import type { Root } from './root'
+import { wait } from './wait'
 
 interface Batch {
   keys: Set<string>
@@ -12,6 +13,9 @@ interface Batch {
 
 /** A view that draws all the time must not ask all the time (ms). */
 const [shortRest, longRest] = [1000, 60_000]
+
+/** The longest pause before each piece of a refresh (ms), and how many records are in it. */
+const [refreshPause, refreshSize] = [60_000, 250]
 
 /**
  * Gathers the keys that are looked up while a page renders: whatever is asked for
@@ -64,9 +68,26 @@ export class LookUp {
     this.connections.value++
   }
 
-  /** Which of these the server has not been asked for on this connection. */
-  outdated(keys: string[]): string[] {
-    return keys.filter((key) => !this.answered.has(key) && !this.onTheirWay.has(key))
+  /**
+   * Brings up to date what may have changed while the connection was away, piece by piece, without
+   * what is asked for meanwhile. It takes its time: all pages of a hospital come back at the same moment.
+   */
+  async refresh(keys: string[]): Promise<void> {
+    const isWanted = this.whileConnected()
+    const isOutdated = (key: string) =>
+      !this.answered.has(key) && !this.refused.has(key) && !this.onTheirWay.has(key)
+    for (let left = keys.filter(isOutdated); left.length; left = left.filter(isOutdated)) {
+      await wait(Math.random() * refreshPause)
+      if (!isWanted() || !this.root.wsConnected) return
+      await this.load(left.filter(isOutdated).slice(0, refreshSize))
+    }
+  }
+
+  /** Tells later whether the user and the connection are still the same. */
+  private whileConnected(): () => boolean {
+    const isHere = stayAt(this.root)
+    const connection = this.connections.value
+    return () => isHere() && connection === this.connections.value
   }
 
   private isResting(key: string): boolean {
@@ -110,8 +131,6 @@ export class LookUp {
 
   /** The page may show something refused without ever looking it up again. */
   private insist(keys: string[]): void {
-    const isHere = stayAt(this.root)
-    const connection = this.connections.value
     // What was refused before is being asked for again already.
     let left = keys.filter((key) => this.refused.get(key)?.times === 1)
     if (!left.length) return
@@ -120,7 +139,7 @@ export class LookUp {
       if (left.length) left = await this.ask(left)
       return !left.length
     }
-    void askAgain(ask, () => isHere() && connection === this.connections.value, furtherTimes)
+    void askAgain(ask, this.whileConnected(), furtherTimes)
   }
 }
 

@@ -4,7 +4,7 @@ import { wait } from './wait'
 
 const [firstPause, longestPause] = [1000, 60_000]
 
-/** How often a record that was refused is asked for again by itself on one connection. */
+/** How often something that one screen shows is asked for again by itself. */
 export const furtherTimes = 5
 
 /** Pages that were refused together do not come back together. */
@@ -15,7 +15,7 @@ const pauseAfter = (refusals: number) =>
 export async function askAgain(
   ask: () => Promise<boolean>,
   isWanted: () => boolean,
-  times = Infinity,
+  times: number,
 ): Promise<void> {
   for (let refusals = 1; refusals <= times; refusals++) {
     await wait(pauseAfter(refusals))
@@ -23,13 +23,24 @@ export async function askAgain(
   }
 }
 
+/** Asks at once, and after a refusal again as above. Settles with whether the first answer was a success. */
+export async function insist(
+  ask: () => Promise<boolean>,
+  isWanted: () => boolean,
+  times = furtherTimes,
+): Promise<boolean> {
+  const isAnswered = await ask()
+  if (!isAnswered) void askAgain(ask, isWanted, times)
+  return isAnswered
+}
+
 /** Loads what the frame cannot do without: on each connection, again and again until it is there. */
 export function loadOnConnection(root: Root, load: () => Promise<{ error?: string } | void>): void {
   let connections = 0
-  root.when(root, 'connected', async () => {
+  root.when(root, 'connected', () => {
     const connection = ++connections
     const isHere = stayAt(root)
-    const isLoaded = async () => !(await load())?.error
-    if (!(await isLoaded())) await askAgain(isLoaded, () => connection === connections && isHere())
+    const isWanted = () => connection === connections && isHere()
+    return insist(async () => !(await load())?.error, isWanted, Infinity)
   })
 }

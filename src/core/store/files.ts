@@ -1,5 +1,6 @@
 import { toRaw } from 'vue'
 import { jsonHeaders } from '../http'
+import { insist } from '../persevere'
 import type { Envelope, PushHandlers } from '../protocol'
 import type { FilePushes, FileQuery } from '../protocol/files'
 import type { BucketObj, FileObj } from '../records/files'
@@ -53,6 +54,31 @@ const lastRequests = new WeakMap<BucketObj, PageRequest>()
 const pageOf = (root: Root, bucket: string) => BucketObjs(root.bucketObjStore).get(bucket)
 
 const lastRequest = (page: BucketObj | undefined) => page && lastRequests.get(toRaw(page))
+
+const isLatest = (root: Root, bucket: string, request: PageRequest) =>
+  lastRequest(pageOf(root, bucket)) === request
+
+/** Whether the page has come, or a later request has taken over. */
+async function loadPage(root: Root, bucket: string, request: PageRequest): Promise<boolean> {
+  const { data, total = 0, error } = await root.wsApi('files-list', { bucket, opts: request.query })
+  if (data) FileObjs(root.filesObjStore).upsert(data, 'COMPARE')
+  if (!isLatest(root, bucket, request)) return true
+
+  const pages = BucketObjs(root.bucketObjStore)
+  request.refused = !data
+  if (!data) {
+    console.warn('Files could not be loaded:', error)
+    pages.upsert({ bucket, file_uids: [], fetched: false }, 'COMPARE')
+    return false
+  }
+  const { offset = 0, limit = 5, filters = {} } = request.query
+  const file_uids = data.map((file) => file.file_uid)
+  pages.upsert(
+    { bucket, file_uids, fetched: true, total, offset, limit, filters, pending_updates: 0 },
+    'COMPARE',
+  )
+  return true
+}
 
 const pinOf = (context_id: string, item_id: string) => ({ context_id, item_id, item_type: 'file' as const })
 
@@ -108,22 +134,9 @@ export const _files = rootMixin<FilesStore>()({
     async getFiles(bucket, query = {}) {
       const request: PageRequest = { query }
       lastRequests.set(toRaw(this.bucketData(bucket)), request)
-      const { data, total = 0, error } = await this.wsApi('files-list', { bucket, opts: query })
-      if (data) FileObjs(this.filesObjStore).upsert(data, 'COMPARE')
-      if (lastRequest(pageOf(this, bucket)) !== request) return
-
-      const pages = BucketObjs(this.bucketObjStore)
-      if (!data) {
-        console.warn('Files could not be loaded:', error)
-        request.refused = true
-        pages.upsert({ bucket, file_uids: [], fetched: false }, 'COMPARE')
-        return
-      }
-      const { offset = 0, limit = 5, filters = {} } = query
-      const file_uids = data.map((file) => file.file_uid)
-      pages.upsert(
-        { bucket, file_uids, fetched: true, total, offset, limit, filters, pending_updates: 0 },
-        'COMPARE',
+      await insist(
+        () => loadPage(this, bucket, request),
+        () => isLatest(this, bucket, request),
       )
     },
 

@@ -1,5 +1,5 @@
 import { perUser } from '../per-root'
-import { askAgain, furtherTimes } from '../persevere'
+import { insist } from '../persevere'
 import type { OrgPatientsQuery } from '../protocol/orgs'
 import type { OrgPatient, PatientOrg } from '../records/orgs'
 import { OrgPatients, PatientOrgs } from '../records/orgs'
@@ -82,13 +82,13 @@ export const _orgPatients = rootMixin<OrgPatientsStore>()({
       return this.orgPatients(org_uid)
     },
 
-    async getOrgPatients(org_uid, opts = {}) {
+    getOrgPatients(org_uid, opts = {}) {
       const request = { ...opts }
       requests(this).set(org_uid, request)
-      const isLoaded = await load(this, org_uid, request)
-      const isWanted = () => requests(this).get(org_uid) === request
-      if (!isLoaded) void askAgain(() => load(this, org_uid, request), isWanted, furtherTimes)
-      return isLoaded
+      return insist(
+        () => load(this, org_uid, request),
+        () => requests(this).get(org_uid) === request,
+      )
     },
 
     resetOrgPatients(org_uid) {

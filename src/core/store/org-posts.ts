@@ -90,6 +90,7 @@ export const _orgPosts = rootMixin<OrgPostsStore>()({
         const isOld = (post_id: number) => !isOvertaken({ org_uid: org.org_uid, post_id })
         forgetMissing(org, page, ids.filter(isOld), beforePostId)
         if (!beforePostId && !page.length) org._postRun = null
+        countUnreadPosts(this, org)
       }
       extendRuns(this, reply.data, beforePostId)
       await store((posts) => storePosts(this, posts))

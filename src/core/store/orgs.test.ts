@@ -156,6 +156,15 @@ describe('on connection', () => {
     expect(redraw).not.toHaveBeenCalled()
   })
 
+  it('forgets news that were withdrawn meanwhile, also the only one', async () => {
+    const { root, push } = setUp({ 'my-orgs': { data: [org('MEMBER')] }, 'org-posts': { data: [] } })
+    push('org-push', org('MEMBER'))
+    push('org-post-push', post(150))
+    root.trigger('connected')
+    await vi.advanceTimersByTimeAsync(100)
+    expect(root.myOrgs).toMatchObject([{ posts: [], unreadPosts: 0 }])
+  })
+
   it('notices that the user was removed meanwhile', async () => {
     const { root, push } = setUp({ 'my-orgs': { data: [] }, 'org-get': { data: [org('REMOVED')] } })
     push('org-push', org('ADMIN'))

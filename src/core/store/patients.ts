@@ -2,7 +2,8 @@ import { unique } from '../list'
 import { LookUp } from '../look-up'
 import type { LoadStates, Page } from '../paged-list'
 import { loadPage, pageOf } from '../paged-list'
-import { perRoot, perUser } from '../per-root'
+import { perRoot, perUser, stayAt } from '../per-root'
+import { insist } from '../persevere'
 import { persist } from '../persist'
 import type { Envelope, PushHandlers } from '../protocol'
 import type {
@@ -216,9 +217,13 @@ export const _patients = rootMixin<PatientRecordsStore>()({
     },
 
     async getMyPatientsTags() {
-      const reply = await this.wsApi('my-patients-tags')
-      if (Array.isArray(reply)) this.myPatientsTags = reply
-      else console.warn('The patient tags could not be loaded:', reply.error)
+      const isHere = stayAt(this)
+      await insist(async () => {
+        const reply = await this.wsApi('my-patients-tags')
+        if (!Array.isArray(reply)) console.warn('The patient tags could not be loaded:', reply.error)
+        else if (isHere()) this.myPatientsTags = reply
+        return Array.isArray(reply)
+      }, isHere)
       this.wsCompleted('my-patients-tags')
     },
 

@@ -1,6 +1,6 @@
 import { LookUp } from '../look-up'
-import { perUser } from '../per-root'
-import { loadOnConnection } from '../persevere'
+import { perUser, stayAt } from '../per-root'
+import { insist, loadOnConnection } from '../persevere'
 import type { DataOf, Envelope, PushHandlers, ReplyOf } from '../protocol'
 import type { TeamPushes, TeamRecord } from '../protocol/teams'
 import type { KnownTeam, TeamLabelList, TeamNotifications } from '../records/teams'
@@ -182,9 +182,12 @@ export const _teams = rootMixin<TeamRecordsStore>()({
     },
 
     async getTeamLabels() {
-      const { reply, store } = await current(this, 'teamLabels', () => this.wsApi('team-labels'))
-      if (reply.error) console.warn('The labels could not be loaded:', reply.error)
-      else await store((labels) => this['on-team-labels-update'](labels))
+      await insist(async () => {
+        const { reply, store } = await current(this, 'teamLabels', () => this.wsApi('team-labels'))
+        if (reply.error) console.warn('The labels could not be loaded:', reply.error)
+        await store((labels) => this['on-team-labels-update'](labels))
+        return !reply.error
+      }, stayAt(this))
       this.wsCompleted('team-case-labels')
     },
 

@@ -149,6 +149,11 @@ describe('contacts', () => {
     other: { team_uid: 'other', name: 'Pharmacy' },
   }
 
+  const answersOf = (uids: string[]) => ({
+    'my-contacts-array': { data: uids },
+    'my-team-contacts-array': { data: [] },
+  })
+
   const connect = async () => {
     const made = setUp(answers, { myTeams: [teams.mine], knownTeam: (team: string) => teams[team] })
     made.root.trigger('connected')
@@ -163,6 +168,37 @@ describe('contacts', () => {
     expect(root.myContactGroups).toMatchObject([{ _label: 'On call' }])
     expect(root.suggestedContacts).toEqual([uid('Owen')])
     expect(root.wsComplete.toSorted()).toEqual(['my-contact-groups', 'my-contacts'])
+  })
+
+  it('does not load thousands of colleagues again at once on a later connection', async () => {
+    const uids = Array.from({ length: 2000 }, (_, at) => uid(`${at} `))
+    const { root, answers, sentData } = setUp({
+      ...answersOf(uids),
+      'get-contact-objs': (asked) => ({ data: asked.map((user_uid) => person(user_uid)) }),
+    })
+    const connect = async () => {
+      const before = sentData('get-contact-objs').length
+      root.trigger('connected')
+      await vi.advanceTimersByTimeAsync(100)
+      return () => sentData('get-contact-objs').slice(before)
+    }
+    expect((await connect())()).toEqual([uids])
+
+    const newcomer = uid('new ')
+    Object.assign(answers, answersOf([...uids, newcomer]))
+    const asked = await connect()
+    root.knownUser(uids[7])
+    await vi.advanceTimersByTimeAsync(50)
+    expect(asked()).toEqual([[newcomer], [uids[7]]])
+    await vi.advanceTimersByTimeAsync(3_600_000)
+    expect(asked().flat().sort()).toEqual([...uids, newcomer].sort())
+    expect(Math.max(...asked().map(({ length }) => length))).toBe(250)
+
+    const first = await connect()
+    const second = await connect()
+    forgetUser(root)
+    await vi.advanceTimersByTimeAsync(3_600_000)
+    expect([first(), second()]).toEqual([[], []])
   })
 
   it('does not take a refusal for having none', async () => {

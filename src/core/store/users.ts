@@ -195,7 +195,9 @@ export const _users = rootMixin<UsersStore>()({
       const reply = await loadUids(this, 'my-contacts-array', 'myContactsStore')
       await loadUids(this, 'my-team-contacts-array', 'myTeamContactsStore')
       if (reply.data) {
-        void this.getKnownUsers(reply.data)
+        const known = KnownUsers(this.knownUserStore)
+        void this.getKnownUsers(reply.data.filter((uid) => !known.get(uid)?.first_name))
+        void userLookUp(this).refresh(reply.data)
         this.wsCompleted('my-contacts')
       }
       return reply
