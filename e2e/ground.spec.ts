@@ -150,3 +150,14 @@ test('five thousand pushes at once arrive in order while the page stays quick', 
   expect(seen).toEqual(numbers)
   expect(Math.max(0, ...tasks)).toBeLessThan(200)
 })
+
+test('a page that begins while the server is busy becomes whole by itself', async ({ openAs, sandbox }) => {
+  sandbox.faults.rule({ error: 'Busy', times: 40 })
+  const page = await openAs('amelia', '/messages')
+  const menu = page.getByTestId('main-menu')
+  await expect(menu.getByTestId('item-team|ICU Outreach')).toBeVisible({ timeout: 30_000 })
+  await expect(page.getByTestId('messages-list').getByText('Tom', { exact: false }).first()).toBeVisible({
+    timeout: 30_000,
+  })
+  await expect(page.getByText('…', { exact: true })).toHaveCount(0, { timeout: 30_000 })
+})
