@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { write } from './client-state'
-import { openNotification, resetPushes, setUnreads, showPush } from './notifications'
+import { changeUser, openNotification, resetPushes, setUnreads, showPush } from './notifications'
 
 const stored = new Map<unknown, unknown>()
 vi.mock('idb-keyval', () => ({
@@ -41,6 +41,16 @@ test('shows what is meant for the signed-in person, and counts it on the icon', 
   await resetPushes()
   await setUnreads(0)
   expect(badges).toEqual([1, 2, 'mark', 'none'])
+})
+
+test('what somebody was shown goes when they do', async () => {
+  const close = vi.fn()
+  const worker = { registration: { getNotifications: async () => [{ close }] } } as never
+  await write('currentUserUid', 'amelia')
+  await changeUser(worker, 'amelia')
+  expect(close).not.toHaveBeenCalled()
+  await changeUser(worker, null)
+  expect(close).toHaveBeenCalledOnce()
 })
 
 test('a pressed notification opens in the installed app, else in the latest window, else in a new one', async () => {

@@ -12,6 +12,14 @@ async function setBadge(count?: number) {
   await navigator.setAppBadge?.(count)
 }
 
+/** What the one before was shown is not for the next one, nor for whoever finds the computer. */
+export const changeUser = ({ registration }: ServiceWorkerGlobalScope, uid: string | null): Promise<void> =>
+  inOrder(async () => {
+    if (uid === (await read('currentUserUid'))) return
+    await write('currentUserUid', uid)
+    for (const notification of await registration.getNotifications()) notification.close()
+  })
+
 /** Shows what is meant for the person who is signed in. */
 export const showPush = (worker: ServiceWorkerGlobalScope, push: PushMessage): Promise<void> =>
   inOrder(async () => {

@@ -2,7 +2,7 @@ import { guestAliasesByEnv, guestEnvByHostStr, isGuestLocationStr } from '@/core
 import { inOrder, write } from './client-state'
 import { answerWithGuestPage, forgetGuestPage, guestPageRequest } from './guest-page'
 import type { PushMessage } from './notifications'
-import { openNotification, resetPushes, setUnreads, showPush } from './notifications'
+import { changeUser, openNotification, resetPushes, setUnreads, showPush } from './notifications'
 
 /** Stands beside the pages of the browser build: web push, the number on the app's icon, and news of releases. */
 const worker = self as unknown as ServiceWorkerGlobalScope
@@ -11,7 +11,7 @@ const worker = self as unknown as ServiceWorkerGlobalScope
 const messages: Record<string, (value: never, sender: Client) => Promise<void>> = {
   REGISTER_PREFERRED_CLIENT: (_, { id }) => inOrder(() => write('preferredClientId', id)),
   UNREGISTER_PREFERRED_CLIENT: () => inOrder(() => write('preferredClientId', null)),
-  REGISTER_CURRENT_USER: (uid?: string) => inOrder(() => write('currentUserUid', uid ?? null)),
+  REGISTER_CURRENT_USER: (uid?: string) => changeUser(worker, uid ?? null),
   RESET_UNREAD_PUSHS: resetPushes,
   SET_UNREAD_NOTIFICATIONS: setUnreads,
   SKIP_WAITING: () => worker.skipWaiting(),

@@ -1,4 +1,5 @@
 import { useActiveEnabledActions } from '../active-actions'
+import { forgetPreviews } from '../link-previews'
 import { isPlainObj } from '../list'
 import { perRoot } from '../per-root'
 import type { DataOf, Envelope, PushHandlers, ReplyOf } from '../protocol'
@@ -123,7 +124,10 @@ export const _chatMessages = rootMixin<ChatMessagesStore>()({
 
   created() {
     this.when(this, 'connected', () => threads(this).reconnected())
-    this.when(this, 'logout-complete', () => useActiveEnabledActions().clear())
+    this.when(this, 'logout-complete', () => {
+      useActiveEnabledActions().clear()
+      void forgetPreviews()
+    })
   },
 
   methods: {

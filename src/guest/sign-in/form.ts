@@ -29,6 +29,11 @@ export const emptyLoginForm = (): GuestLoginForm => ({
 export const storedLoginForm = (): Partial<GuestLoginForm> =>
   persist.obfuscation.getItem<Partial<GuestLoginForm>>(storedAs) ?? {}
 
+/** Whoever signs out leaves no address at a shared computer, unless they asked to be remembered. */
+export function forgetLoginForm(): void {
+  if (!storedLoginForm().keep_login) persist.removeItem(storedAs)
+}
+
 /** What is wrong with the form. A contact that the link has settled is not judged: it is partly masked. */
 export function loginFormStates(form: GuestLoginForm, isLocked: boolean, hasTried: boolean) {
   const { email, mobile_phone_obj, auth_type } = form

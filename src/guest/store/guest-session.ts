@@ -1,6 +1,10 @@
 import { rootMixin } from '@/core/root-mixin'
 import type { GuestRoot } from '../root'
 import { chatPathIn } from '../router'
+import { forgetLoginForm } from '../sign-in/form'
+
+/** Why somebody is signed out who has pressed "Logout". */
+export const menuLogout = 'guest menu logout'
 
 /** Whoever has just arrived has other things to do. */
 const askAfter = 20_000
@@ -61,7 +65,8 @@ export const guestSessionMixin = rootMixin<Pick<GuestRoot, 'postLogoutPath'>, Gu
       if (loginKeyIn(this)) void this.$router.replace({ path: this.$route.path, query: this.$route.query })
     })
     this.when(this, 'logout-intent', () => clearTimeout(asking))
-    this.when(this, 'logout-complete', () => {
+    this.when(this, 'logout-complete', (reason) => {
+      if (reason === menuLogout) forgetLoginForm()
       clearTimeout(asking)
       const path = this.postLogoutPath
       this.postLogoutPath = undefined

@@ -72,6 +72,7 @@ export const notifications = rootMixin<NotificationsStore>()({
       void tellUser()
       // A call may be ringing, with the name of who calls.
       this.$toaster.customClear(true)
+      void messages?.then(({ closeNotifications }) => closeNotifications())
     })
     this.when(this, 'rtc-kill-call', (callUid) => endCall(this, callUid))
     this.when(this, 'incoming-notification', async (news) => {

@@ -1,4 +1,5 @@
 import type { NotificationPayload, NotificationSubject } from '@/core/protocol/unreads'
+import { userAt } from '@/core/per-root'
 import type { Root } from '@/core/root'
 import { notificationText, processHtmlTags } from '@/core/text'
 import { getPushTargetUrl } from './push-target'
@@ -93,11 +94,21 @@ async function hasPushSubscription(): Promise<boolean> {
   return !!(await registration?.pushManager?.getSubscription())
 }
 
+/** What the system still shows of this page. */
+const shown = new Set<Notification>()
+
+export function closeNotifications(): void {
+  for (const notification of shown) notification.close()
+  shown.clear()
+}
+
 /** While the page stands in the background and the server cannot reach the service worker. */
 export async function pushNotify(root: Root, payload: NotificationPayload): Promise<void> {
   if (!isForHere(root, payload) || document.hasFocus()) return
+  const user = userAt(root)
   if (globalThis.Notification?.permission !== 'granted' || (await hasPushSubscription())) return
   if (!callOf(payload) && (await isInView(root, payload))) return
+  if (user !== userAt(root)) return
   const notification = new Notification(payload.title, {
     body: notificationText(payload.body),
     icon: '/icons/notification-icon.png',
@@ -105,6 +116,8 @@ export async function pushNotify(root: Root, payload: NotificationPayload): Prom
     // All tabs hear of it; the system shows it once.
     tag: JSON.stringify(payload),
   })
+  shown.add(notification)
+  notification.addEventListener('close', () => shown.delete(notification))
   notification.addEventListener(
     'show',
     () => !callOf(payload) && !isSilent(root, payload) && playMessageSound(root),

@@ -1,5 +1,6 @@
 import { promisifyRequest } from 'idb-keyval'
-import type { Root } from '@/core/root'
+import { perUser, userAt } from './per-root'
+import type { Root } from './root'
 
 /** What is known of a web page that a message links to. */
 export interface Preview {
@@ -15,7 +16,7 @@ export interface Preview {
 
 const day = 86_400_000
 const memorySize = 30
-const memory = new Map<string, Preview>()
+const memoryOf = perUser(() => new Map<string, Preview>())
 let nextExpiryCheck = 0
 
 const isWebAddress = (address: unknown): address is string =>
@@ -28,9 +29,10 @@ export function linkedPages(markup: string, host: string): string[] {
   return [...new Set(addresses)].filter((address) => isWebAddress(address) && !address.startsWith(host))
 }
 
-export const rememberedPreview = (key: string) => memory.get(key)
+export const rememberedPreview = (root: Root, key: string) => memoryOf(root).get(key)
 
-function remember(preview: Preview) {
+function remember(root: Root, preview: Preview) {
+  const memory = memoryOf(root)
   if (memory.size === memorySize) memory.delete(memory.keys().next().value!)
   memory.set(preview.key, preview)
   return preview
@@ -52,6 +54,9 @@ async function inDatabase<T>(work: (store: IDBObjectStore) => Promise<T>): Promi
     return undefined
   }
 }
+
+/** What somebody was sent links to is not for whoever uses the browser next. */
+export const forgetPreviews = () => inDatabase((store) => promisifyRequest(store.clear()))
 
 async function removeExpired(store: IDBObjectStore) {
   const keys = await promisifyRequest(store.index('expires').getAllKeys(IDBKeyRange.upperBound(Date.now())))
@@ -80,14 +85,16 @@ function readAnswer(key: string, answer: unknown): Preview | undefined {
 
 /** Looks in the browser's database first and then asks the server. */
 export async function findPreview(root: Root, key: string): Promise<Preview | undefined> {
-  const known = memory.get(key) ?? (await readStored(key))
-  if (known) return remember(known)
+  const user = userAt(root)
+  const known = rememberedPreview(root, key) ?? (await readStored(key))
+  if (known) return remember(root, known)
   const answer = await root.urlPreview(key).catch(() => undefined)
+  if (user !== userAt(root)) return undefined
   const preview = readAnswer(key, answer)
   if (!preview) {
     console.warn('A link has no preview')
     return undefined
   }
   void inDatabase((store) => promisifyRequest(store.put({ ...preview, expires: Date.now() + day }, key)))
-  return remember(preview)
+  return remember(root, preview)
 }
