@@ -17,20 +17,25 @@ export function isValueMissing({ type, value }: Pick<Identifier, 'type' | 'value
 }
 
 const patterns = new Map<string, RegExp>()
+const anything = /(?:)/
+
+/** One repetition at most, from the beginning on: such a pattern takes no longer than its text. */
+const isQuick = (pattern: string) => /^\^[^|*+?{]*(?:[*+?{][^|*+?{]*)?$/.test(pattern)
 
 /** A pattern that is none lets everything pass. */
-function fitsPattern(text: string, pattern: string): boolean {
+function fitsPattern(text: string, pattern: string, { fitsSlowly }: ValueChecks): boolean {
   let compiled = patterns.get(pattern)
   if (!compiled) {
     try {
       compiled = new RegExp(pattern)
     } catch {
       console.warn('Invalid pattern RegExp string, we have to let the validation pass')
-      compiled = /(?:)/
+      compiled = anything
     }
     patterns.set(pattern, compiled)
   }
-  return compiled.test(text)
+  if (isQuick(pattern) || compiled === anything) return compiled.test(text)
+  return fitsSlowly?.(pattern, text) ?? true
 }
 
 /** What is wrong with a date as date fields give it in their compact form. */
@@ -41,17 +46,19 @@ function dateError({ value, adv }: Pick<Identifier, 'value' | 'adv'>): string | 
   return date && range && !isInRange(date, range) ? range.message : undefined
 }
 
-function textError({ value, adv = {} }: Identifier): string | undefined {
+function textError({ value, adv = {} }: Identifier, checks: ValueChecks): string | undefined {
   if (typeof value !== 'string' || !value) return undefined
   const { pattern, validationDesc, minlength } = adv
-  if (pattern && !fitsPattern(value, pattern)) return validationDesc || 'Invalid'
+  if (pattern && !fitsPattern(value, pattern, checks)) return validationDesc || 'Invalid'
   if (minlength && value.length < minlength)
     return validationDesc || `Must be ${minlength} or more characters`
   return undefined
 }
 
-export interface PhoneCheck {
-  /** Missing until it is loaded; numbers pass until then. */
+export interface ValueChecks {
+  /** For patterns that could hold up the page. */
+  fitsSlowly?: (pattern: string, text: string) => boolean
+  /** For phone numbers. Missing until it is loaded; numbers pass until then. */
   parse?: typeof zoziParsePhoneNumber
   /** How the region calls a mobile phone, where one is asked for. */
   mobile?: string
@@ -75,7 +82,7 @@ export function refusedIdentifiers(reply: unknown): RefusedIdentifier[] {
 
 function phoneError(
   { value }: Identifier,
-  { parse, mobile, keepsToCountry }: PhoneCheck,
+  { parse, mobile, keepsToCountry }: ValueChecks,
 ): string | undefined {
   const { code, number } = partsOf(value) ?? {}
   if (!code) return 'Country Code required'
@@ -86,13 +93,13 @@ function phoneError(
 }
 
 /** What keeps an identifier from being saved. */
-export function identifierError(identifier: Identifier, phoneCheck: PhoneCheck): string | undefined {
+export function identifierError(identifier: Identifier, checks: ValueChecks): string | undefined {
   const base = identifierBase(identifier.type)
   const error =
     base === 'phone'
-      ? phoneError(identifier, phoneCheck)
+      ? phoneError(identifier, checks)
       : base === 'date'
         ? dateError(identifier)
-        : textError(identifier)
+        : textError(identifier, checks)
   return error ?? (identifier.required && isValueMissing(identifier) ? 'Required' : undefined)
 }

@@ -36,7 +36,7 @@ test.each<[string, Identifier[], string, string?]>([
   const rows = expandIdentifiers(identifiers, makeTypesMap([], identifiers))
   const serverErrors = [{ uid: 'refused', message: 'Label is taken' }]
   const context = {
-    phoneCheck: { parse: zoziParsePhoneNumber, keepsToCountry: true },
+    checks: { parse: zoziParsePhoneNumber, keepsToCountry: true },
     required,
     serverErrors,
   }

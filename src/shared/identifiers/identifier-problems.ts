@@ -1,4 +1,4 @@
-import type { PhoneCheck, RefusedIdentifier } from './identifier-errors'
+import type { ValueChecks, RefusedIdentifier } from './identifier-errors'
 import { identifierError, isValueMissing } from './identifier-errors'
 import { describePattern, optionErrors } from './identifier-patterns'
 import type { ExpandedIdentifier } from './identifiers'
@@ -12,7 +12,7 @@ export interface IdentifierProblem {
 }
 
 interface Context {
-  phoneCheck: PhoneCheck
+  checks: ValueChecks
   /** "off", "warn", or an error. */
   required?: string
   serverErrors: RefusedIdentifier[]
@@ -24,7 +24,7 @@ const nameOf = ({ label }: ExpandedIdentifier) => label.trim().toLowerCase()
 function problemOf(
   row: ExpandedIdentifier,
   rows: ExpandedIdentifier[],
-  { phoneCheck, required, serverErrors }: Context,
+  { checks, required, serverErrors }: Context,
 ): IdentifierProblem | undefined {
   const server = serverErrors.find(({ uid, message }) => uid === row.uid && message)?.message
   if (server) return { message: server, field: /label/i.test(server) ? 'label' : 'value' }
@@ -35,7 +35,7 @@ function problemOf(
   const valueError = (shortest?: number) =>
     identifierError(
       { ...row, required: false, adv: { ...row.adv, validationDesc, minlength: shortest } },
-      phoneCheck,
+      checks,
     )
   const wrong = valueError()
   if (wrong) return { message: wrong, field: 'value' }

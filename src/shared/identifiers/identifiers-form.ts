@@ -8,6 +8,7 @@ import { identifierError } from './identifier-errors'
 import type { ExpandedIdentifier } from './identifiers'
 import { compactIdentifiers, expandIdentifiers, identifierBase, makeTypesMap } from './identifiers'
 import { usePhoneParser } from '../forms/fields/phone-parser'
+import { useSlowPatterns } from './slow-patterns'
 import { anyDifference } from '@/core/plain'
 
 interface Host {
@@ -52,10 +53,11 @@ export function useIdentifiersForm({ given, serverErrors, change }: Host) {
   )
 
   const { parse, loadParser } = usePhoneParser(() => rows.value)
+  const { fitsSlowly, settled } = useSlowPatterns()
   const errors = computed<Record<string, string>>(() => {
-    const check = { parse: parse.value, mobile: i18n.value.mobile }
+    const checks = { parse: parse.value, mobile: i18n.value.mobile, fitsSlowly }
     const found = rows.value.flatMap((row) => {
-      const error = refused.value[row.uid] ?? identifierError(row, check)
+      const error = refused.value[row.uid] ?? identifierError(row, checks)
       return error ? [[row.uid, error]] : []
     })
     return Object.fromEntries(found)
@@ -76,7 +78,7 @@ export function useIdentifiersForm({ given, serverErrors, change }: Host) {
     for (const { type, value } of rows.value)
       if (identifierBase(type) === 'name') trimValues(value as NameValue, ['first_name', 'last_name'])
     stop()
-    return Object.keys(errors.value).length ? undefined : compactRows()
+    return (await settled(() => Object.keys(errors.value).length)) ? undefined : compactRows()
   }
 
   const isRefused = ({ uid }: ExpandedIdentifier) => uid in refused.value

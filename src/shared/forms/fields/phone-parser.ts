@@ -1,12 +1,12 @@
 import { shallowRef } from 'vue'
 import { loadPart } from '@/core/lazy'
 import type { Identifier } from '@/core/records/identifiers'
-import type { PhoneCheck } from '../../identifiers/identifier-errors'
+import type { ValueChecks } from '../../identifiers/identifier-errors'
 import { identifierBase } from '../../identifiers/identifiers'
 
 /** What judges phone numbers is heavy, and loaded where there are some. */
 export function usePhoneParser(identifiers: () => Identifier[]) {
-  const parse = shallowRef<PhoneCheck['parse']>()
+  const parse = shallowRef<ValueChecks['parse']>()
 
   async function loadParser() {
     if (parse.value || !identifiers().some(({ type }) => identifierBase(type) === 'phone')) return
