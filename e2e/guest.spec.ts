@@ -284,6 +284,44 @@ test('an outage in mid-sentence loses nothing, and a lost answer makes no second
   expect(arrived()).toHaveLength(1)
 })
 
+for (const trouble of ['lost once', 'late'] as const)
+  test(`a patient gets through when every request is ${trouble}`, async ({ page }) => {
+    const met = new Set<string>()
+    const sent: { from?: { team_uid: string } }[] = []
+    await page.route(/\/api\/(register-)?guest/, async (route) => {
+      const path = new URL(route.request().url()).pathname.split('/')[2]!
+      const isFirst = !met.has(path)
+      met.add(path)
+      if (isFirst && trouble === 'lost once') return route.abort()
+      if (path === 'register-guest') sent.push(route.request().postDataJSON())
+      if (isFirst) await page.waitForTimeout(3000)
+      await route.continue()
+    })
+    // The team's notice comes as soon as the team is known.
+    const notices: string[] = []
+    await page.addLocatorHandler(page.getByRole('alertdialog'), async (notice) => {
+      notices.push(await notice.innerText())
+      await notice.getByRole('button', { name: 'OK' }).click()
+    })
+    const said = page.getByText('The connection was lost').first()
+    await page.goto(chat(booking, 'patient'))
+    await page.getByTestId('input:number').fill('0491 570 313')
+    await next(page).click()
+    if (trouble === 'lost once') {
+      await expect(said).toBeVisible()
+      await next(page).click()
+    }
+    await expect(codeField(page)).toBeVisible()
+    expect(sent.map(({ from }) => from?.team_uid)).toEqual([booking])
+    await codeField(page).pressSequentially(oneTimeCode)
+    if (trouble === 'lost once') {
+      await expect(page.getByTestId('action:submit-otp')).toBeEnabled()
+      await page.getByTestId('action:submit-otp').click()
+    }
+    await expect(page.getByTestId('action:start-chat')).toBeEnabled()
+    expect(notices).toHaveLength(1)
+  })
+
 test('no code is sent before there is a window to enter it', async ({ page }) => {
   const codes: string[] = []
   page.on('request', (request) => request.url().endsWith('/api/register-guest') && codes.push(request.url()))

@@ -7,6 +7,8 @@ export const jsonHeaders = { Accept: 'application/json', 'Content-Type': 'applic
 export interface Answer<T> {
   /** The server reports a success. */
   ok: boolean
+  /** As HTTP has it: from 500 on, the server could not answer. */
+  status: number
   body: T
 }
 
@@ -23,7 +25,7 @@ export async function askServer<T = Envelope>(
     body,
   })
   try {
-    return { ok: response.ok, body: (await response.json()) as T }
+    return { ok: response.ok, status: response.status, body: (await response.json()) as T }
   } catch {
     // The parser's own message quotes the answer.
     throw new Error(sorry)

@@ -1,10 +1,16 @@
+import type { RouteLocationNormalized } from 'vue-router'
 import type { GuestRoot } from './root'
 
 /** Whether the team of the address takes new chats from somebody like this guest. */
 export function takesNewChats({ currentTeamPublic: team, userObj }: GuestRoot): boolean {
-  if (!userObj.token || team?._loadState !== 'OK') return false
+  // Which kind of guest it is, the profile tells.
+  if (!userObj.token || userObj.is_patient === undefined || team?._loadState !== 'OK') return false
   return !!(userObj.is_patient ? team.allow_patient_cases : team.allow_guest_cases)
 }
+
+/** Whether a chat begins at this address, instead of being read there. */
+export const isStartOf = ({ params }: RouteLocationNormalized): boolean =>
+  params.group_uid === 'new' || params.group_uid === 'patient'
 
 /** Where this guest starts a chat with the team of the address. */
 export const startPathOf = ({ $route, userObj }: GuestRoot): string =>

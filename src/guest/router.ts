@@ -1,6 +1,6 @@
 import type { RouteRecordRaw, Router } from 'vue-router'
 import { createRouter, createWebHistory } from 'vue-router'
-import { loadScreensPatiently } from '@/core/lazy'
+import { lazy, loadScreensPatiently } from '@/core/lazy'
 import type * as Inside from './inside'
 import GuestSignIn from './sign-in/GuestSignIn.vue'
 
@@ -33,7 +33,8 @@ const routes = (loadInside: LoadInside): RouteRecordRaw[] => [
   withGuestAuthView({
     path: '/chat/:team_uid/:group_uid',
     name: 'GuestCaseThread',
-    component: async () => (await loadInside()).GuestChatThread,
+    // Loaded when it is shown: whoever signs in does not wait for it.
+    component: lazy(async () => (await loadInside()).GuestChatThread),
   }),
   { path: '/:catchAll(.*)', redirect: '/' },
 ]

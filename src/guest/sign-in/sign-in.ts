@@ -46,7 +46,16 @@ export function useGuestSignIn(root: GuestRoot, loadWindow: () => Promise<unknow
   const loginObj = reactive(emptyLoginForm())
   /** What the guest has typed or chosen stays, whatever arrives later. */
   const touched = reactive(new Set<'auth_type' | 'email' | 'mobile_phone_obj'>())
-  const link = computed(() => linkOf(root))
+  /** The token in the address is worth nothing any more: the contact that it stood for can be typed. */
+  const isTokenRefused = ref(false)
+  const link = computed(() => {
+    const current = linkOf(root)
+    return { ...current, isLocked: current.isLocked && !isTokenRefused.value }
+  })
+  const showEmail = computed(() =>
+    link.value.isOutbound ? loginObj.auth_type === 'email_password' : link.value.isForGuests,
+  )
+  const showMobile = computed(() => !link.value.isOutbound || loginObj.auth_type === 'mobile_otp')
   const hasTried = ref(false)
   const states = computed(() => loginFormStates(loginObj, link.value.isLocked, hasTried.value))
   const isInvalid = computed(() => !loginObj.auth_type || anyInvalid(states.value))
@@ -97,6 +106,19 @@ export function useGuestSignIn(root: GuestRoot, loadWindow: () => Promise<unknow
     { immediate: true },
   )
 
+  // What was chosen at another link may be no way at this one.
+  watch(
+    () => !!link.value.loginType && !showEmail.value && loginObj.auth_type === 'email_password',
+    (isHidden) => isHidden && (loginObj.auth_type = 'mobile_otp'),
+    { immediate: true },
+  )
+
+  /** Whoever types a contact of their own goes on without the token. */
+  function dropToken() {
+    const { guest_outbound_token: token, ...query } = root.$route.query
+    if (isTokenRefused.value && token) void root.$router.replace({ path: root.$route.path, query })
+  }
+
   const defaultCountry = computed(() =>
     allowCodes.includes(ipCountryCode.value ?? '') ? ipCountryCode.value : undefined,
   )
@@ -145,6 +167,7 @@ export function useGuestSignIn(root: GuestRoot, loadWindow: () => Promise<unknow
       return
     }
     serverErrors.value = errors ?? {}
+    if (error && !errors && link.value.isLocked) isTokenRefused.value = true
     if (String(errors?.otp ?? '').includes('code has expired')) {
       resendPermission.end()
       isExpired.value = true
@@ -181,8 +204,8 @@ export function useGuestSignIn(root: GuestRoot, loadWindow: () => Promise<unknow
       resendPermission.begin()
       const form = { ...loginObj }
       try {
-        // The team decides which region's server sends the code.
-        await root.currentTeamAnswer
+        // The team decides which region's server sends the code, and what its guests have to be told.
+        if (!(await root.isCurrentTeamKnown())) throw new TypeError('The team is not known')
         await root.followTeamRegion()
         const data = await root.registerGuestUser(request())
         isExpired.value = false
@@ -221,6 +244,9 @@ export function useGuestSignIn(root: GuestRoot, loadWindow: () => Promise<unknow
     loginObj,
     touched,
     link,
+    showEmail,
+    showMobile,
+    dropToken,
     states,
     isInvalid,
     serverErrors,

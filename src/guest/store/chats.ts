@@ -1,4 +1,5 @@
 import { unique } from '@/core/list'
+import type { ChatGroupCursor } from '@/core/protocol/messages'
 import type { CaseRecord } from '@/core/records/cases'
 import { rootMixin } from '@/core/root-mixin'
 import type { CaseThread } from '@/core/store/chat-lists'
@@ -16,9 +17,13 @@ export interface GuestThread extends CaseThread {
 export interface GuestChatsStore {
   showMenu: boolean
   /** Which chats the menu lists. */
-  casesStateSlug: 'OPEN' | 'CLOSED'
+  casesStateSlug: ChatState
   /** The form that starts a chat is open. */
   createCaseModalOpen: boolean
+  /** The lists that the server has refused to tell. */
+  refusedChats: ChatState[]
+  /** Up to here the closed chats are loaded; nothing behind the last one. */
+  closedChatsEnd: Partial<ChatGroupCursor> | null
 
   /** The page asks to sign in first. */
   readonly authRequired: boolean
@@ -31,13 +36,24 @@ export interface GuestChatsStore {
   readonly openCaseBadgeCount: number
   readonly closedCaseBadgeCount: number
   readonly unreadGroupUids: string[]
+
+  /** All open chats, since they are counted; of the closed ones the next page. */
+  loadGuestChats(state: ChatState): Promise<void>
 }
+
+type ChatState = 'OPEN' | 'CLOSED'
 
 const countUnread = ({ unreads }: GuestRoot, threads: GuestThread[]) =>
   threads.filter(({ group_uid }) => unreads.cases.guest.includes(group_uid)).length
 
 export const guestChatsMixin = rootMixin<GuestChatsStore, GuestRoot>()({
-  ofUser: () => ({ showMenu: false, casesStateSlug: 'OPEN', createCaseModalOpen: false }),
+  ofUser: () => ({
+    showMenu: false,
+    casesStateSlug: 'OPEN',
+    createCaseModalOpen: false,
+    refusedChats: [],
+    closedChatsEnd: {},
+  }),
 
   computed: {
     authRequired() {
@@ -94,6 +110,29 @@ export const guestChatsMixin = rootMixin<GuestChatsStore, GuestRoot>()({
   },
 
   created() {
-    this.when(this, 'connected', () => this.getMyCaseGroups({ filters: { state: ['OPEN'] } }))
+    this.when(this, 'connected', () => {
+      this.closedChatsEnd = {}
+      void this.loadGuestChats('OPEN')
+      if (this.casesStateSlug === 'CLOSED') void this.loadGuestChats('CLOSED')
+    })
+  },
+
+  methods: {
+    async loadGuestChats(state) {
+      const { user_uid } = this.userObj
+      const isOpen = state === 'OPEN'
+      let from = isOpen ? {} : this.closedChatsEnd
+      this.refusedChats = this.refusedChats.filter((one) => one !== state)
+      while (from) {
+        const olderThan = Object.keys(from).length ? from : undefined
+        const page = await this.getMyCaseGroups({ filters: { state: [state], olderThan } })
+        if (this.userObj.user_uid !== user_uid) return
+        if (page.error) return void this.refusedChats.push(state)
+        from = page.hasMore ? page.lastLoaded : null
+        if (isOpen) continue
+        this.closedChatsEnd = from
+        return
+      }
+    },
   },
 })

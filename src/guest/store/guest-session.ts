@@ -1,4 +1,5 @@
 import { rootMixin } from '@/core/root-mixin'
+import { isStartOf } from '../new-chats'
 import type { GuestRoot } from '../root'
 import { chatPathIn } from '../router'
 import { forgetLoginForm } from '../sign-in/form'
@@ -32,7 +33,10 @@ async function validateOutboundToken(root: GuestRoot) {
   const { guest_outbound_token: sent } = $route.query
   if (!userObj.token || typeof sent !== 'string') return
   const reply = await root.validateOutboundGuestToken(sent).catch(() => ({
-    error: 'The chat could not be opened. Please check your connection and use the link again.',
+    // Who reads the chat already needs no link.
+    error: isStartOf($route)
+      ? 'The chat could not be opened. Please check your connection and use the link again.'
+      : undefined,
     guest_case_link: undefined,
   }))
   // Whoever has signed out or moved on meanwhile is not led back.

@@ -29,6 +29,8 @@ export interface PublicTeamsStore {
   knownTeamPublic(team_uid: string, group_uid?: string, force?: boolean): PublicTeamRecord
   /** Asks again about the team of the address. */
   refreshCurrentTeam(): void
+  /** Whether the server has said what it knows of that team; where it could not, it is asked once more. */
+  isCurrentTeamKnown(): Promise<boolean>
   /** The page turns to the region that holds the team; the core signs out who belongs to the other one. */
   followTeamRegion(): Promise<void>
 }
@@ -37,6 +39,7 @@ export interface PublicTeamsStore {
 const ofLink = { _loginType: '', _caseType: '', caseContact: undefined } as const
 
 const patience = 10_000
+const pause = 5000
 
 const stateOf = perRoot(() => ({
   teams: new Map<string, PublicTeamRecord>(),
@@ -51,7 +54,8 @@ async function ask(root: GuestRoot, team: PublicTeamRecord, isNewest: () => bool
   )
   try {
     const tooLate = new Promise<never>((_, reject) => setTimeout(reject, patience, new Error('No answer')))
-    const { ok, body } = await Promise.race([answer, tooLate])
+    const { ok, status, body } = await Promise.race([answer, tooLate])
+    if (status >= 500) throw new Error(`Status ${status}`)
     if (!isNewest()) return
     const isFound = ok && !!body.data
     Object.assign(team, ofLink, isFound && body.data, { isUnreachable: false })
@@ -77,6 +81,15 @@ export const publicTeamsMixin = rootMixin<PublicTeamsStore, GuestRoot>()({
     }
     window.addEventListener('online', askAgain)
     this.when(this, 'connected', askAgain)
+    // Before somebody has signed in, no connection tells that the line is back.
+    this.$watch(
+      () => this.currentTeamPublic?.isUnreachable,
+      (isUnreachable, _, onCleanup) => {
+        if (!isUnreachable) return
+        const asking = setInterval(askAgain, pause)
+        onCleanup(() => clearInterval(asking))
+      },
+    )
   },
 
   methods: {
@@ -101,6 +114,13 @@ export const publicTeamsMixin = rootMixin<PublicTeamsStore, GuestRoot>()({
         // A session that is still to be restored belongs to the region of the last visit.
         if (this.isInitialized) void this.followTeamRegion()
       })
+    },
+
+    async isCurrentTeamKnown() {
+      await this.currentTeamAnswer
+      if (this.currentTeamPublic?.isUnreachable) this.refreshCurrentTeam()
+      await this.currentTeamAnswer
+      return !this.currentTeamPublic?.isUnreachable
     },
 
     async followTeamRegion() {

@@ -1,8 +1,12 @@
 import { computed, ref } from 'vue'
 import { ChatThreadGroups } from '@/core/records/messages'
+import type { CaseRecord } from '@/core/records/cases'
 import type { CaseThread } from '@/core/store/chat-lists'
 import { useWhen } from '@/core/use-when'
 import type { GuestRoot } from '../root'
+
+/** Some chats begin without one. */
+export const subjectOf = (one?: Pick<CaseRecord, 'subject'>): string => one?.subject || 'Chat'
 
 /** The case of a chat and what the guest may do with it. */
 export function useGuestCase(root: GuestRoot, team_uid: string, group_uid: string) {
@@ -25,16 +29,19 @@ export function useGuestCase(root: GuestRoot, team_uid: string, group_uid: strin
   const canView = computed(() => !!caseThread.value && !(isClosed.value && root.hideClosedGuestCases))
 
   const loadState = computed(() => {
-    if (canView.value && caseObj.value?.subject) return 'OK'
+    if (canView.value && caseObj.value?.date_created) return 'OK'
     return isAnswered.value ? 'NOT_FOUND' : 'LOAD'
   })
 
+  const isRefused = ref(false)
   async function load() {
+    isRefused.value = false
     const { error } = await root.getMyChatGroups({ group_uid, filters: { createdByUser: true } })
-    if (!error) isAnswered.value = true
+    if (error) isRefused.value = true
+    else isAnswered.value = true
   }
   useWhen('connected', load)
   if (root.wsConnected) void load()
 
-  return { caseThread, caseObj, isClosed, hasAccess, loadState }
+  return { caseThread, caseObj, isClosed, hasAccess, loadState, isRefused, load }
 }
