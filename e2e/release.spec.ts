@@ -21,12 +21,14 @@ const test = base.extend<object, { siteFolder: string }>({
 async function release(siteFolder: string, page: Page) {
   const date = await (await rootOf(page)).evaluate((root) => root.buildInfo.date)
   const builtAt = Number(/\d{13}/.exec(date)![0])
-  // The build writes long numbers in their shortest form.
-  const written = (time: number) => `0x${time.toString(16)}`
   for (const name of await readdir(siteFolder, { recursive: true })) {
     if (!name.endsWith('.js')) continue
     const code = await readFile(join(siteFolder, name), 'utf8')
-    const next = code.replaceAll(written(builtAt), written(builtAt + 60_000))
+    // The build writes long numbers in their shortest form.
+    const next = [10, 16].reduce(
+      (text, base) => text.replaceAll(builtAt.toString(base), (builtAt + 60_000).toString(base)),
+      code,
+    )
     if (next !== code) await writeFile(join(siteFolder, name), next)
   }
 }
