@@ -72,4 +72,9 @@ test('a pressed notification opens in the installed app, else in the latest wind
   await write('preferredClientId', 'installed')
   expect(await press(pages)).toEqual(['installed'])
   expect(await press([])).toEqual(['/messages/g1'])
+  // A document that the app shows has nothing to open it with.
+  const viewers = [page('framed', '/pdf/viewer.html'), { ...page('teams', '/'), frameType: 'nested' }]
+  expect(await press([...viewers, ...pages])).toEqual(['installed'])
+  await write('preferredClientId', null)
+  expect(await press([...viewers, ...pages])).toEqual([['latest', '/messages/g1'], 'latest'])
 })
