@@ -19,8 +19,7 @@ const test = base.extend<object, { siteFolder: string }>({
 
 /** Puts the same code on the site, built later. */
 async function release(siteFolder: string, page: Page) {
-  const date = await (await rootOf(page)).evaluate((root) => root.buildInfo.date)
-  const builtAt = Number(/\d{13}/.exec(date)![0])
+  const builtAt = await (await rootOf(page)).evaluate((root) => root.buildInfo.builtAt)
   for (const name of await readdir(siteFolder, { recursive: true })) {
     if (!name.endsWith('.js')) continue
     const code = await readFile(join(siteFolder, name), 'utf8')

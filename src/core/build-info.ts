@@ -15,6 +15,8 @@ export interface BuildInfo {
   /** Set when the region is settled. */
   apiHost?: string
   hash: string
+  /** Epoch milliseconds. The same source may be built again, with other settings. */
+  builtAt: number
   readonly date: string
   windows: boolean
   maxTouchPoints: number
@@ -71,6 +73,7 @@ export const buildInfo: BuildInfo = {
   actualHost: withoutShellPort(servedFrom),
   host,
   hash: __BUILD_HASH__,
+  builtAt: __BUILD_TIME__,
   windows: isWindows,
   maxTouchPoints,
   isProdHost: isProdHost(host),

@@ -45,7 +45,7 @@ function announce() {
 
 let registration: ServiceWorkerRegistration | undefined
 
-/** When the release of a service worker was built: the same source may be built again. Nothing when it does not say. */
+/** When the release of a service worker was built; nothing when it does not say. */
 function releaseOf(worker: ServiceWorker): Promise<number | undefined> {
   const { port1, port2 } = new MessageChannel()
   return new Promise((resolve) => {
@@ -59,9 +59,11 @@ function releaseOf(worker: ServiceWorker): Promise<number | undefined> {
 async function look() {
   const { active, waiting } = registration ?? {}
   // The first service worker of a browser takes over at once and means no new release.
-  if (!active || !waiting) return
-  if ((await releaseOf(waiting)) === __BUILD_TIME__) waiting.postMessage({ msgType: 'SKIP_WAITING' })
-  else if (!needsUpdate.value) announce()
+  if (!active) return
+  const release = (await releaseOf(waiting ?? active)) ?? 0
+  if (waiting && release === buildInfo.builtAt) waiting.postMessage({ msgType: 'SKIP_WAITING' })
+  // Another tab may have taken a release over before this one could hear of it.
+  else if ((waiting || release > buildInfo.builtAt) && !needsUpdate.value) announce()
 }
 
 async function followServiceWorker() {
