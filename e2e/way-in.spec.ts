@@ -103,6 +103,18 @@ test('a newcomer registers, confirms the address, joins an organisation and writ
   await submit(page)
   await expect(page.getByText('minimum length is 10')).toBeVisible()
   await field(page, 'Password').fill('long enough')
+  // The account is made, but the answer gets lost.
+  await page.route(
+    '**/api/register-lite',
+    async (route) => {
+      const sent = [route.request().url(), route.request().postData()] as const
+      await page.evaluate(([url, body]) => fetch(url, { method: 'POST', body }), sent)
+      await route.abort()
+    },
+    { times: 1 },
+  )
+  await submit(page)
+  await expect(page.getByText('The connection was lost')).toBeVisible()
   await submit(page)
 
   await expect(wizard(page)).toContainText('nora.lind@harbourside.example')

@@ -14,8 +14,8 @@ export interface BusEvents {
   'login-failure': unknown
   'login-oidc-failure': undefined
   'login-success-sso': Record<string, unknown>
-  'logout-intent': undefined
-  /** The reason. */
+  /** The reason, of this and the next. */
+  'logout-intent': string
   'logout-complete': string
   /** The socket is authenticated; lists load on it. */
   connected: undefined

@@ -17,10 +17,11 @@ export function useSingleSignOn(root: MainRoot, { login, whileSending, reset }: 
       // An identity without an account gets one now.
       if (login.ssoLoginObj) return
       // Neither going back nor a reload sends the answer of the provider again, unless nobody has heard it.
-      if (reply?.error) await root.$router.replace('/')
+      // Whoever was signed in before goes on.
+      if (reply ? reply.error : root.userObj.token) await root.$router.replace('/')
       root.succeeded(reply)
+      if (!reply?.data || !root.userObj.token) reset()
     })
-    if (!root.userObj.token && !login.ssoLoginObj) reset()
   }
 
   function takeUpReturn() {
@@ -38,9 +39,10 @@ export function useSingleSignOn(root: MainRoot, { login, whileSending, reset }: 
     root.loading('login-sso', true)
     const reply = await root.registerUserSSO(identity)
     if (!reply) await wait(2000)
-    else if (!reply.error) await root.loginUserSSO(identity)
+    const signedIn = reply && !reply.error && (await root.loginUserSSO(identity))
     root.loading('login-sso', false)
-    if (root.userObj.token) return
+    if (signedIn && !signedIn.error) return
+    if (root.userObj.token) await root.$router.replace('/')
     root.$toaster.error(
       `Signing in with Single Sign-On timed out. Please start again following your ${useI18n().i18n.value.orgs} sign-in link.`,
     )

@@ -3,6 +3,7 @@ import { httpApi } from '@/core/http'
 import type { Envelope } from '@/core/protocol/envelope'
 import { hasServer, useI18n, useI18nActions } from '@/core/region'
 import type { MainRoot } from '@/core/root'
+import { isLostReply } from '@/core/socket/messages'
 import {
   anyInvalid,
   fieldState,
@@ -58,6 +59,8 @@ export function useRegister(root: MainRoot) {
     /** Why nobody can register here. */
     closed: null as 'link' | 'sso' | null,
     isRegistered: false,
+    /** The address of a try whose answer was lost. */
+    unheardEmail: null as string | null,
     isPrepared: false,
   }))
   const { form } = page
@@ -165,9 +168,14 @@ export function useRegister(root: MainRoot) {
     trimValues(form, ['first_name', 'last_name', 'email'])
     const reply = await submit<Envelope | false>(async () => {
       const answer = await root.registerUser({ ...form, ...(isUpgrade && { upgrade_token: params.code }) })
-      if (answer.error !== 'SSO_USER_EXISTS') return answer
-      page.closed = 'sso'
-      return false
+      if (answer.error === 'SSO_USER_EXISTS') {
+        page.closed = 'sso'
+        return false
+      }
+      // The answer was lost, but the account was made: now its address is in use, and the code of a guest's link spent.
+      const wasMade = page.unheardEmail === form.email && (answer.errors?.email || isUpgrade)
+      page.unheardEmail = isLostReply(answer) ? form.email : null
+      return wasMade && !isLostReply(answer) ? {} : answer
     })
     if (!reply) return
     page.isRegistered = true
@@ -178,12 +186,7 @@ export function useRegister(root: MainRoot) {
   customBeforeRouteLeave((to, from) => {
     const isChanged = Object.values(form).some((value) => value !== null && value !== '')
     if (to.path === from.path || !isChanged || page.isRegistered || page.closed) return true
-    return new Promise((leave) => {
-      root.$prompt
-        .yesNo('Leave registration?', 'Leave without registering?')
-        .yes(() => leave(true))
-        .no(() => leave(false))
-    })
+    return root.$prompt.yesNo('Leave registration?', 'Leave without registering?').answer
   })
 
   return reactive({

@@ -16,6 +16,7 @@ import { logger, lostReply, YarvClient } from '../socket'
 import type { Auth, ClosedSocket, Push, SocketState } from '../socket/messages'
 import { readStoredSession } from '../stored-session'
 import { wait } from '../wait'
+import { givingWay } from './sign-in'
 import { forgetUnsent } from './unsent'
 
 /** The realtime channel: when it connects, and what becomes of what it reports. */
@@ -258,7 +259,8 @@ export const connection = rootMixin<ConnectionStore>()({
     persist.user = readStoredSession()?.userObj?.user_uid
     this.when(this, 'no-credentials', () => (persist.user = null))
     this.when(this, 'login-success', () => handleLogin(this))
-    this.when(this, 'logout-intent', forgetUnsent)
+    // Who gives way to somebody else has not chosen to go, and comes back for them.
+    this.when(this, 'logout-intent', (reason) => reason !== givingWay && forgetUnsent())
     this.when(this, 'logout-complete', handleLogout)
     this.when(this, 'resume', () => {
       void useI18nActions(this.config).checkRegion()

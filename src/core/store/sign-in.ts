@@ -290,7 +290,7 @@ export const signIn = rootMixin<AccessStore>()({
     async userLogout(reason = '') {
       const { token } = this.userObj
       try {
-        this.trigger('logout-intent')
+        this.trigger('logout-intent', reason)
       } catch (failure) {
         console.error('A screen could not prepare for signing out', failure)
       }
