@@ -32,9 +32,14 @@ export const productionHosts = list(
   ['', '-preproduction', '-demo'].map((of) => `app${of}.${productDomain},guest${of}.${productDomain}`).join(),
 )
 
-/** API_AU_PRODUCTION, API_US_STAGING and so on: the host that answers a region's requests. */
+/**
+ * API_AU_PRODUCTION, API_US_STAGING and so on: the host that answers a region's requests.
+ * Where only the other region's is set, this one has none.
+ */
 const apiHosts = (region: 'AU' | 'US') => {
-  const host = (name: string, fallback: string) => setting(`API_${region}_${name}`, fallback)
+  const other = region === 'AU' ? 'US' : 'AU'
+  const host = (name: string, fallback: string) =>
+    setting(`API_${region}_${name}`, setting(`API_${other}_${name}`, '') ? '' : fallback)
   const prefix = `api-${region.toLowerCase()}`
   return {
     production: host('PRODUCTION', `${prefix}.${productDomain}`),

@@ -89,11 +89,12 @@ export function useI18nActions(config: Pick<Config, 'host' | 'apiHost' | 'buildI
     persist.setItem('region', appRegion.value)
   }
 
-  /** Begins with the region of the last visit, where a signed-in person's session is known. */
+  /** Begins with the region of the last visit, where a signed-in person's session is known, or with one that has a server. */
   async function checkRegion(force = false): Promise<void> {
     if (!force && appRegion.value && apiHost.value) return
-    const stored = persist.getItem('region')
-    await setRegion(isRegion(stored) ? stored : 'AU')
+    const stored = persist.getItem<string>('region')
+    const found = [stored, 'AU', 'US'].find((region) => region && hasServer(config.host, region))
+    await setRegion(found ?? 'AU')
   }
 
   return { setRegion, checkRegion }
