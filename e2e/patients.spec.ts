@@ -248,3 +248,27 @@ test.describe('on a phone', () => {
     await expect(page.getByText('Patient Information')).toBeVisible()
   })
 })
+
+test('a card that an organisation shares closes for colleagues when it is shared no more', async ({
+  openAs,
+  sandbox,
+}) => {
+  const patient_uid = uidOf('patient:harold-finchley')
+  const org_uid = uidOf('org:harbourside')
+  const share = (org_available: boolean) =>
+    sandbox.faults.act({
+      as: personUid('amelia'),
+      requests: [['update-patient-org', { patient_uid, org_available }]],
+    })
+  await sandbox.faults.act({
+    as: personUid('amelia'),
+    requests: [['update-patient-org', { patient_uid, org_uid }]],
+  })
+  await share(true)
+  const page = await openAs('hana', `/orgs/${org_uid}/patients/${patient_uid}`)
+  await expect(page.getByText('Finchley').first()).toBeVisible()
+  sandbox.faults.rule({ name: 'get-patient', error: 'Busy', times: 1 })
+  await share(false)
+  await expect(page.getByTestId('patient-not-available')).toBeVisible()
+  await expect(page.getByText('Finchley')).toHaveCount(0)
+})
