@@ -104,7 +104,7 @@ export class LookUp {
       this.next = undefined
       if (!isHere()) return false
       const refused = await this.ask([...keys])
-      this.insist(refused)
+      this.keepAsking(refused)
       return !refused.length
     })
     const timer = setTimeout(send, 50)
@@ -130,7 +130,7 @@ export class LookUp {
   }
 
   /** The page may show something refused without ever looking it up again. */
-  private insist(keys: string[]): void {
+  private keepAsking(keys: string[]): void {
     // What was refused before is being asked for again already.
     let left = keys.filter((key) => this.refused.get(key)?.times === 1)
     if (!left.length) return
