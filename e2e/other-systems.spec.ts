@@ -22,6 +22,12 @@ test('an image viewer’s link makes one patient after the sign-in, also after a
   sandbox.faults.rule({ name: 'create-patient', times: 1, error: 'Not today' })
   await field('Password').fill(password)
   await page.getByTestId('action:submit').click()
+  // The link came by mail: anybody can have written it.
+  await answerPrompt(page, 'No')
+  await expect(page.getByText('The patient was not created.')).toBeVisible()
+  expect(made()).toHaveLength(0)
+  await page.getByTestId('action:retry').click()
+  await answerPrompt(page, 'Yes')
   await expect(page.getByText('Not today')).toBeVisible()
   await page.getByTestId('action:retry').click()
   await expect(page).toHaveURL(/\/patients\/[\da-f-]{36}/)
@@ -35,7 +41,7 @@ test('an image viewer’s link makes one patient after the sign-in, also after a
 test('an image viewer’s patient is not lost on the way over a provider of single sign-on', async ({
   page,
 }) => {
-  await page.goto('/wi/nilread?pn=Harriet^Quill&urn=U78')
+  await page.goto('/wi/nilread?pn=Harriet^Quill&urn=U78', { referer: 'https://nilread.zozi.example/' })
   await page.getByRole('textbox', { name: 'Email Address', exact: true }).fill('olivia@zozi.example')
   await page.getByTestId('action:submit').click()
   await expect(page).toHaveURL(/\/patients\/[\da-f-]{36}/)

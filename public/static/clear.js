@@ -1,8 +1,9 @@
 /* Forgets everything that this browser has stored for the app, and goes back to it. */
 const key = '🧭 afterClearPath'
-let path = '/'
+/* Only the app itself leaves it; a link from elsewhere must not sign anybody out. */
+let path
 try {
-  path = sessionStorage.getItem(key) || path
+  path = sessionStorage.getItem(key)
   sessionStorage.removeItem(key)
 } catch (error) {
   console.error('This browser keeps nothing', error)
@@ -19,6 +20,18 @@ const clear = async () => {
   console.log('Cleared:', { caches: names.length, workers: workers.length, databases: databases.length })
 }
 
-if ('serviceWorker' in navigator) clear().catch((error) => console.error('Not everything was cleared', error))
-// Two slashes at its beginning would lead to another site.
-setTimeout(() => location.replace(path.replace(/^\/+/, '/')), 3000)
+const start = () => {
+  document.getElementById('question').hidden = true
+  document.getElementById('progress').hidden = false
+  if ('serviceWorker' in navigator)
+    clear().catch((error) => console.error('Not everything was cleared', error))
+  // Two slashes at its beginning would lead to another site.
+  setTimeout(() => location.replace((path || '/').replace(/^\/+/, '/')), 3000)
+}
+
+if (path) start()
+else {
+  const question = document.getElementById('question')
+  question.hidden = false
+  question.querySelector('button').onclick = start
+}

@@ -12,7 +12,10 @@
   window.offerRetry = function () {
     if (!confirm('Zozi has failed to load, retry?')) return
     if (!hasServiceWorkers) return location.reload()
-    if (isGuestPage) sessionStorage.setItem('🧭 afterClearPath', location.href)
+    /* The page that clears asks first whoever is led there from elsewhere. */
+    try {
+      sessionStorage.setItem('🧭 afterClearPath', isGuestPage ? location.href : '/')
+    } catch (refused) {}
     location.replace('/static/clear.html')
   }
   setTimeout(function () {

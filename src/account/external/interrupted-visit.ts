@@ -1,17 +1,38 @@
+import { imageViewer } from '@/core/deployment'
 import type { MainRoot } from '@/core/root'
+import { initPath } from '@/shared/frame/start-values'
 import { providerAnswer } from '../login/provider-answer'
 
 const storedPath = 'pathBeforeProvider'
+const storedSource = 'viewerBeforeProvider'
+
+/** The visit that has come back from a provider, where the viewer has led to it. */
+let returned: string | undefined
+
+/** Whether the image viewer itself has opened this page; anybody can write such a link. */
+export function isFromViewer({ $route, $router }: MainRoot): boolean {
+  const isFirstPage = $router.resolve(initPath).fullPath === $route.fullPath
+  const isOfViewer = document.referrer.startsWith(`${new URL(imageViewer).origin}/`)
+  return returned === $route.fullPath || (isFirstPage && isOfViewer)
+}
 
 /** An image viewer's link names a patient, who must not get lost while somebody signs in at a provider. */
-export function keepVisit({ $route }: MainRoot): void {
-  if ($route.name === 'Web Integration') sessionStorage.setItem(storedPath, $route.fullPath)
-  else sessionStorage.removeItem(storedPath)
+export function keepVisit(root: MainRoot): void {
+  const { $route } = root
+  sessionStorage.removeItem(storedPath)
+  sessionStorage.removeItem(storedSource)
+  if ($route.name !== 'Web Integration') return
+  sessionStorage.setItem(storedPath, $route.fullPath)
+  if (isFromViewer(root)) sessionStorage.setItem(storedSource, 'yes')
 }
 
 /** Where somebody was who comes back from the provider; once, so that it concerns nobody else. */
 export function takeVisit({ $route: { query } }: MainRoot): string | undefined {
   const path = sessionStorage.getItem(storedPath)
+  const isOfViewer = sessionStorage.getItem(storedSource)
   sessionStorage.removeItem(storedPath)
-  return providerAnswer(query) && path ? path : undefined
+  sessionStorage.removeItem(storedSource)
+  if (!path || !providerAnswer(query)) return undefined
+  if (isOfViewer) returned = path
+  return path
 }

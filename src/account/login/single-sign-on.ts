@@ -1,10 +1,10 @@
 import { useI18n } from '@/core/region'
 import type { MainRoot } from '@/core/root'
 import type { SignInReply } from '@/core/store/sign-in'
-import { processHtmlTags } from '@/core/text'
 import { wait } from '@/core/wait'
 import { useWhen } from '@/core/use-when'
 import { signInMeta } from '@/shared/frame/sign-in-meta'
+import { escapeText } from '@/threads/text/links'
 import type { Login } from './login'
 import { providerAnswer } from './provider-answer'
 
@@ -29,7 +29,11 @@ export function useSingleSignOn(root: MainRoot, { login, whileSending, reset }: 
     if (answer?.SAMLResponse) return signInWith(() => root.loginUserSSO(answer))
     if (answer) return signInWith(() => root.loginUserOIDC({ ...answer, meta: signInMeta(root.buildInfo) }))
     const { SAMLError } = root.$route.query
-    if (SAMLError) root.$toaster.error(processHtmlTags(String(SAMLError)))
+    // Anybody can write such a link: these must not look like words of the client.
+    if (SAMLError)
+      root.$toaster.error(
+        `Single Sign-On did not work.<br><small>The provider’s message: “${escapeText(String(SAMLError))}”</small>`,
+      )
   }
 
   /** Gives an identity that the server does not know an account, once. */
