@@ -98,3 +98,32 @@ test('an upload that is left behind ends, and says so', async ({ openAs, sandbox
   await expect(newest(page)).toBeVisible()
   expect(counts()).toEqual(before)
 })
+
+test('a drawing or a page that somebody sends never opens as a page of the client', async ({ openAs }) => {
+  const [amelia, tom] = await Promise.all(['amelia', 'tom'].map((name) => openAs(name, thread('ward-7b'))))
+  const script = '<script>opener.stolen = localStorage.length</script>'
+  const files = [
+    [
+      'Plan.svg',
+      'image/svg+xml',
+      `<svg xmlns="http://www.w3.org/2000/svg" width="40" height="40">${script}</svg>`,
+    ],
+    ['Letter.html', 'text/html', `<p>Dear colleague</p>${script}`],
+  ].map(([name, mimeType, text]) => ({ name: name!, mimeType: mimeType!, buffer: Buffer.from(text!) }))
+  await amelia!.getByTestId('input:drop-zone').setInputFiles(files)
+  await amelia!.getByTestId('file-upload').getByTestId('action:upload').click()
+  await expect(newest(tom!)).toContainText('Letter.html')
+
+  await newest(tom!).getByRole('button', { name: 'Open Plan.svg' }).click()
+  const drawing = tom!.getByRole('dialog').getByRole('img', { name: 'Plan.svg' })
+  await expect(drawing).toHaveAttribute('src', /^data:image\/svg/)
+  await tom!.keyboard.press('Escape')
+
+  await newest(tom!).getByRole('button', { name: 'Open Letter.html' }).click()
+  const download = tom!.getByRole('dialog').getByTestId('action:download')
+  await expect(download).toHaveAttribute('href', /^blob:/)
+  const type = await download.evaluate(
+    async (link: HTMLAnchorElement) => (await (await fetch(link.href)).blob()).type,
+  )
+  expect(type).toBe('application/octet-stream')
+})
