@@ -210,6 +210,7 @@ test('chats with two teams do not mix, and the next guest sees nothing of the la
   await page.getByTestId('action:toggle-menu').click()
   await page.getByTestId('action:logout').click()
   await page.getByTestId('action:yes').click()
+  await expect(email(page)).toHaveValue('')
   await askCode(page, 'somebody.else@eastgate.example')
   await codeField(page).pressSequentially(oneTimeCode)
   await expect(page.getByText('Not Found', { exact: true })).toBeVisible()
