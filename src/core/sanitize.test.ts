@@ -14,9 +14,9 @@ it.each([
   ['drops what asks for a password', '<b style="position:fixed">Sign in</b><input>', {}, '<b>Sign in</b>'],
   [
     'keeps checkboxes on demand',
-    '<label style="position:fixed"><input type="checkbox"> a</label>',
-    { allowControls: true },
-    '<label><input type="checkbox"> a</label>',
+    '<label style="position:fixed"><input type="checkbox"> a</label><input type="password">',
+    { allowCheckboxes: true },
+    '<label><input type="checkbox"> a</label><input type="checkbox">',
   ],
   ['drops odd links', '<a href="javascript:alert(1)">a</a><a href="ftp://x">b</a>', {}, '<a>a</a><a>b</a>'],
   [

@@ -7,8 +7,8 @@ import { loadPatiently } from './lazy'
 export interface SanitizeOptions extends Config {
   /** False for markup that holds what users wrote: nothing in it may act as one of the client's own buttons. */
   allowActions?: boolean
-  /** For questions that have a checkbox in them. Everything else could be words of the server, which ask for nothing. */
-  allowControls?: boolean
+  /** For questions that have a checkbox in them. */
+  allowCheckboxes?: boolean
   /** For what people write to each other: words and links, nothing that could look like a part of the client. */
   onlyText?: boolean
   /** Keeps pictures that the page itself holds, `blob:` addresses. */
@@ -29,8 +29,9 @@ const actionAttributes = [
 ]
 
 /** Whoever reads a refusal must not take a part of it for one of the client, and enter a password there. */
-const controls =
-  'button datalist dialog fieldset form input optgroup option output select style textarea'.split(' ')
+const controls = 'button datalist dialog fieldset form optgroup option output select style textarea'.split(
+  ' ',
+)
 
 /** What a message may hold, whoever sent it. The marks are those of the server's fragments and of formatted text. */
 const textOnly: Config = {
@@ -64,6 +65,10 @@ async function load() {
         .join(' ')
       attribute.keepAttr = !!attribute.attrValue
     }
+  })
+  // Any other would take what somebody types.
+  loaded.addHook('afterSanitizeAttributes', (element) => {
+    if (element.nodeName === 'INPUT') element.setAttribute('type', 'checkbox')
   })
   sanitizer.value = loaded
 }
@@ -105,7 +110,7 @@ export function sanitizeHTML(markup: string, options: SanitizeOptions = {}): str
     ALLOWED_URI_REGEXP: allowedLinks,
     ...(options.onlyText && textOnly),
     ...options,
-    FORBID_TAGS: options.allowControls ? ['form', 'style'] : controls,
+    FORBID_TAGS: options.allowCheckboxes ? controls : [...controls, 'input'],
     FORBID_ATTR: [
       'style',
       ...(options.FORBID_ATTR ?? []),

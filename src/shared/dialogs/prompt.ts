@@ -56,7 +56,7 @@ let lastFocus: HTMLElement | null = null
 
 /** What a caller gives may hold what people wrote: only the prompt's own buttons answer it. */
 const safe = (markup: string) =>
-  sanitizeHTML(markup, { allowActions: false, allowControls: true, ADD_ATTR: ['target'] })
+  sanitizeHTML(markup, { allowActions: false, allowCheckboxes: true, ADD_ATTR: ['target'] })
 
 /** What the pressed button stands for. */
 const actionOf = ({ target }: Event, name: 'action' | 'source') =>
