@@ -9,6 +9,9 @@ const canBeReached = (element: HTMLElement) =>
 export const isTyping = (): boolean =>
   !!document.activeElement?.matches('input, textarea, select, [contenteditable="true"]')
 
+export const focusFirstIn = (element: Element): void =>
+  [...element.querySelectorAll<HTMLElement>(stops)].find(canBeReached)?.focus()
+
 /** Keeps the Tab key inside a dialog: after its last control comes its first. */
 export function keepFocusInside(event: KeyboardEvent, element = event.currentTarget as HTMLElement): void {
   if (event.key !== 'Tab') return

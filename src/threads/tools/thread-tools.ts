@@ -107,6 +107,7 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
     const isStored = (file: Partial<FileObj>) => file.file_uid === file_uid && !file.deleted
     root.$prompt
       .yesNo('Remove this media item?', 'Are you sure you want to remove this media item?', {
+        destructive: true,
         while: () => thread.known(msgId)?.body.attachedMedia?.some(isStored),
         outdated: 'It has been removed already',
       })
