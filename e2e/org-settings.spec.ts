@@ -46,7 +46,10 @@ test('the provisioning token is shown, and renewed only when that is asked', asy
   await expect(token).toHaveValue(org.provisioningToken)
 })
 
-test('an organisation is made once its maker has agreed', async ({ openAs }) => {
+test('an organisation is made when its maker has agreed, and once, whatever becomes of the answer', async ({
+  openAs,
+  sandbox,
+}) => {
   const page = await openAs('amelia', '/orgs/new')
   await page.getByTestId('input:org_name').fill('Lighthouse Clinic')
   await page.getByTestId('input:description').fill('By the sea')
@@ -59,9 +62,17 @@ test('an organisation is made once its maker has agreed', async ({ openAs }) => 
   await create.click()
   await expect(page.getByText('Please fix errors')).toBeVisible()
   await page.getByTestId('input:agree').check()
+  const made = () =>
+    [...sandbox.world.orgs.values()].filter(({ record }) => record.org_name === 'Lighthouse Clinic')
+  sandbox.faults.rule({ name: 'org-create', times: 1, lose: 'reply' })
+  await create.click()
+  await expect.poll(made).toHaveLength(1)
+  sandbox.faults.drop()
+  await page.getByTestId('input:description').fill('By the lighthouse')
   await create.click()
   await expect(page).toHaveURL(/\/orgs\/[^/]+\/feed$/)
   await expect(page.getByText('Lighthouse Clinic').first()).toBeVisible()
+  expect(made().map(({ record }) => record.description)).toEqual(['By the lighthouse'])
   await page.goto('/orgs/new')
   await expect(page.getByTestId('input:org_name')).toHaveValue('')
 })
