@@ -9,9 +9,11 @@ function ring(callUid: string): () => void {
   const { signal } = life
   const isOver = new Promise((resolve) => signal.addEventListener('abort', resolve))
   const play = async () => {
-    const sound = await startSound('/sounds/zozi_call_notification.wav', true)
+    const begun = startSound('/sounds/zozi_call_notification.wav', true)
+    // A call may be over before its sound has begun.
+    void isOver.then(() => begun.then((sound) => sound.pause())).catch(() => {})
+    await Promise.race([begun, isOver])
     await isOver
-    sound.pause()
   }
   navigator.locks
     ?.request(`ringing ${callUid}`, { signal }, play)
