@@ -1,28 +1,44 @@
+import type { Envelope } from '@/core/protocol/envelope'
 import { pendingCare } from '@/core/records/patients'
 import type { Root } from '@/core/root'
+import { processHtmlTags } from '@/core/text'
+import { beginStay } from '@/shared/forms/stay'
 
 /** Until those who have been asked to take the patient over answer, nobody archives the card or leaves it. */
 const pendingOf = (root: Root, patient_uid: string) => pendingCare(root.knownPatient(patient_uid))
 
-export async function archivePatient(root: Root, patient_uid: string): Promise<void> {
+/** The list offers this for patients who are not on the screen: a refusal says whom it is about. */
+async function tell(root: Root, patient_uid: string, answer: Promise<Envelope>) {
+  const stay = beginStay(root)
+  const { error } = await answer
+  const name = processHtmlTags(root.knownPatient(patient_uid).fullName)
+  if (error && stay.isSameUser()) root.succeeded({ error: name ? `${name}: ${error}` : error })
+}
+
+export function archivePatient(root: Root, patient_uid: string): void {
   root.clickGap()
   const { inbound, any } = pendingOf(root, patient_uid)
   if (any) root.$toaster.warn(`${inbound ? 'Incoming' : 'Outgoing'} patients can't be archived`)
-  else root.succeeded(await root.patientArchive({ patient_uid }))
+  else void tell(root, patient_uid, root.patientArchive({ patient_uid }))
 }
 
-export async function restorePatient(root: Root, patient_uid: string): Promise<void> {
-  root.succeeded(await root.patientRestore({ patient_uid }))
-}
+export const restorePatient = (root: Root, patient_uid: string): void =>
+  void tell(root, patient_uid, root.patientRestore({ patient_uid }))
 
 export function leavePatient(root: Root, patient_uid: string): void {
   root.clickGap()
-  const { referrals, handovers } = pendingOf(root, patient_uid)
-  if (referrals.length + handovers.length) {
+  const isFree = () => {
+    const { referrals, handovers } = pendingOf(root, patient_uid)
+    return !referrals.length && !handovers.length
+  }
+  if (!isFree()) {
     root.$toaster.warn("You can't leave an Outgoing Patient")
     return
   }
   root.$prompt
-    .yesNo('Leave Patient?', 'You will no longer have access to this patient card.')
-    .yes(async () => root.succeeded(await root.patientUnsubscribe({ patient_uid })))
+    .yesNo('Leave Patient?', 'You will no longer have access to this patient card.', {
+      while: () => isFree() && root.knownPatient(patient_uid).level !== 'PRIMARY',
+      outdated: 'You are the primary carer of this patient by now',
+    })
+    .yes(() => tell(root, patient_uid, root.patientUnsubscribe({ patient_uid })))
 }

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { nextUser } from '@/core/per-root'
 import { persist } from '@/core/persist'
 import type { MainRoot } from '@/core/root'
 import { lostReply } from '@/core/socket/messages'
@@ -25,7 +26,6 @@ function setUp(wantsAnother = false) {
   })
   const ask = vi.fn((..._: string[]) => ({ answer: Promise.resolve(wantsAnother) }))
   const root = {
-    knownUserStore: [] as object[],
     caseThreads: [] as ReturnType<typeof threadOf>[],
     async getMyCaseGroups() {
       if (!server.error) root.caseThreads = server.cases.map(threadOf)
@@ -90,7 +90,7 @@ test('another case is sent without a question, the same one after a reload with 
   await open()({ ...form, subject: 'Transfer to ward 5' })
   expect([ask.mock.calls.length, server.cases.length]).toEqual([0, 2])
   // The page is loaded anew.
-  root.knownUserStore = []
+  nextUser(root as unknown as MainRoot)
   await open()({ ...form, subject: 'Transfer to ward 5' })
   expect([ask.mock.calls.length, server.cases.length]).toEqual([1, 2])
 })

@@ -64,23 +64,27 @@ const answerFor = ({ group_uid, cases }: CaseThread, { team_uids }: CaseForm): C
 export function useCaseCreation(root: MainRoot) {
   const send = sendOnce<CaseForm, Created, number, CaseThread>(root, 'case', {
     keptAs: 'caseWithoutAnswer',
-    mark: () => newestOf(root),
+    async mark() {
+      // The newest of the older ones has to be known.
+      await root.getMyCaseGroups(ownOnes)
+      return newestOf(root)
+    },
     async search(newest, form) {
       const { error } = await root.getMyCaseGroups(ownOnes, { forceFetch: true })
       const since = root.caseThreads.filter(({ date_created }) => date_created > newest)
       return { error, made: since.find(isMadeOf(form)) }
     },
     send: (form) => root.teamCreateCase(form),
-    async found(made, form, isCertain) {
+    async found(made, form, isCertain, forget) {
       if (isCertain) return answerFor(made, form)
       const isAnother = !isAlike(made, form) || (await wantsAnother(root, made))
-      return isAnother ? undefined : { error: 'The case was not sent again' }
+      if (isAnother) return undefined
+      forget()
+      return { error: 'The case was not sent again' }
     },
   })
 
   return async (form: CaseForm): Promise<Created> => {
-    // The newest of the older ones has to be known.
-    await root.getMyCaseGroups(ownOnes)
     const reply = await send(form)
     // Whoever has left the form meanwhile must know what this is about.
     if (isLostReply(reply)) return { error: 'The connection was lost, please send the case again.' }

@@ -7,6 +7,7 @@ import { refuseWithout } from '../refusal'
 import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
 import { nextSendKey } from '../send-key'
+import { sendOnce } from '../send-once'
 import { processText } from '../text'
 import { UnsentMessages } from './unsent'
 
@@ -58,6 +59,35 @@ function restoreUnsent(root: Root) {
   }
 }
 
+/**
+ * Files have their uids before they are sent: after a lost answer only those go out that are not on the card.
+ * `arrived` asks the server for what is there.
+ */
+const sendFiles = (
+  root: Root,
+  name: string,
+  media: AttachedMedia,
+  arrived: () => Promise<Envelope<(Partial<FileObj> | undefined)[]>>,
+  send: (media: AttachedMedia) => Promise<Envelope>,
+) =>
+  sendOnce<AttachedMedia, Envelope, null, { known: unknown[]; note: AttachedMedia['note'] }>(root, name, {
+    mark: () => null,
+    send,
+    async search(_, { note }) {
+      const { data = [], error } = await arrived()
+      return { error, made: { known: data.map((file) => file?.file_uid), note } }
+    },
+    found({ known, note }, { files = [], ...rest }) {
+      const missing = files.filter(({ file_uid }) => !known.includes(file_uid))
+      if (missing.length === files.length) return undefined
+      if (missing.length) return send({ ...rest, files: missing })
+      // Nothing corrects the note of a file.
+      if ((note ?? null) !== (rest.note ?? null))
+        root.$toaster.warn('The files had arrived already, with the note as it was before')
+      return {}
+    },
+  })(media)
+
 export const _patientNotes = rootMixin<PatientNotesStore>()({
   created() {
     this.when(this, 'connected', () => restoreUnsent(this))
@@ -96,8 +126,20 @@ export const _patientNotes = rootMixin<PatientNotesStore>()({
       return this.wsApi('edit-patient-note', { patient_uid, log_id, body })
     },
 
-    async addPatientVoiceNote(patient_uid, [media]) {
-      return refuseWithout(media) ?? this.wsApi('add-patient-voice-note', { patient_uid, media: media! })
+    async addPatientVoiceNote(patient_uid, [recording]) {
+      const arrived = async () => {
+        const { data, error } = await this.wsApi('get-patient-logs', {
+          patient_uid,
+          opts: { type: 'notes', limit: 100 },
+        })
+        return { data: data?.map(({ body }) => body.voiceNote), error }
+      }
+      const send = ({ files }: AttachedMedia) =>
+        this.wsApi('add-patient-voice-note', { patient_uid, media: files![0]! })
+      return (
+        refuseWithout(recording) ??
+        sendFiles(this, `patient-voice:${patient_uid}`, { files: [recording!] }, arrived, send)
+      )
     },
 
     async getPatientLogs(payload) {
@@ -108,8 +150,13 @@ export const _patientNotes = rootMixin<PatientNotesStore>()({
       return reply
     },
 
-    addMediaPatient(patientUid, media) {
-      return this.wsApi('add-patient-media', { patientUid, media })
+    addMediaPatient(patientUid, given) {
+      const arrived = async () => {
+        const { data, error } = await this.wsApi('get-patient', { patient_uid: [patientUid] })
+        return { data: data?.[0]?.media, error }
+      }
+      const send = (media: AttachedMedia) => this.wsApi('add-patient-media', { patientUid, media })
+      return sendFiles(this, `patient-media:${patientUid}`, given, arrived, send)
     },
 
     removePatientMedia(payload) {

@@ -5,6 +5,7 @@ import type { PatientRecord } from '../protocol/patients'
 import type { PatientLog, PatientSkel } from '../records/patients'
 import { PatientObjs } from '../records/patients'
 import { forgetUser } from '../root-mixin'
+import { lostReply } from '../socket/messages'
 import { _patients } from './patients'
 import { testRoot } from './test-root'
 
@@ -341,4 +342,24 @@ it('sends notes as everybody will read them', async () => {
   const handoverObj = { user_uid: 'tom', notes: 'SpO₂ <90', priority: 'HIGH' } as const
   await root.handoverPatient({ patient_uid: 'harold', handoverObj })
   expect(sentData('handover-patient')[0]!.handoverObj.notes).toBe('SpO₂ &lt;90')
+})
+
+it('sends files again only as far as they are not on the card, and none for whoever signs in meanwhile', async () => {
+  const { root, sentData, answers } = setUp()
+  const file = (file_uid: string) => ({ file_uid })
+  answers['add-patient-media'] = lostReply()
+  await root.addMediaPatient('harold', { files: [file('a')] })
+  answers['get-patient'] = { data: [harold({ media: [file('a')] })] }
+  answers['add-patient-media'] = {}
+  await root.addMediaPatient('harold', { files: [file('a'), file('b')] })
+  expect(sentData('add-patient-media').map(({ media }) => media.files)).toEqual([[file('a')], [file('b')]])
+
+  answers['add-patient-media'] = lostReply()
+  await root.addMediaPatient('harold', { files: [file('c')] })
+  answers['get-patient'] = () => {
+    forgetUser(root)
+    return { data: [harold({ media: [] })] }
+  }
+  await root.addMediaPatient('harold', { files: [file('c')] })
+  expect(sentData('add-patient-media')).toHaveLength(3)
 })

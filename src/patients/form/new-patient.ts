@@ -3,7 +3,7 @@ import type { PracticePatient } from '@/app/top-bar-host'
 import { dayOf } from '@/core/dates'
 import type { PersistChange } from '@/core/persist'
 import { persist } from '@/core/persist'
-import type { ReplyOf } from '@/core/protocol'
+import type { Envelope, ReplyOf } from '@/core/protocol'
 import type { Priority } from '@/core/records/priority'
 import type { PatientObj } from '@/core/records/patients'
 import type { MainRoot, Root } from '@/core/root'
@@ -119,24 +119,36 @@ const written = ['first_name', 'last_name', 'dob', 'clinical_info'] as const
 /** The clocks of server and device may differ by this much. */
 const drift = 10 * 60_000
 
+/** Finds the card that a lost try has made. */
+const newCards = (root: MainRoot) => ({
+  mark: () => ({ at: Date.now(), others: root.patientObjStore.map(({ patient_uid }) => patient_uid) }),
+  async search({ at, others }: { at: number; others: string[] }, sent: Card) {
+    const { error } = await root.getMyPatients({ filters: { archived: false } }, { forceFetch: true })
+    const made = root.patientObjStore.find(
+      (one) =>
+        !others.includes(one.patient_uid) &&
+        (one.date_created ?? 0) > at - drift &&
+        one.creator_uid === root.userObj.user_uid &&
+        written.every((field) => (one[field] || null) === (sent[field] || null)),
+    )
+    return { error, made: made?.patient_uid }
+  },
+})
+
 /** Makes a card once. What has been changed since the answer was lost is changed on the card. */
 export const makeCard = (root: MainRoot, card: Card): Promise<ReplyOf<'create-patient'>> =>
-  sendOnce<Card, ReplyOf<'create-patient'>, { at: number; others: string[] }, string>(root, 'patient', {
-    mark: () => ({ at: Date.now(), others: root.patientObjStore.map(({ patient_uid }) => patient_uid) }),
-    async search({ at, others }, sent) {
-      const { error } = await root.getMyPatients({ filters: { archived: false } }, { forceFetch: true })
-      const made = root.patientObjStore.find(
-        (one) =>
-          !others.includes(one.patient_uid) &&
-          (one.date_created ?? 0) > at - drift &&
-          one.creator_uid === root.userObj.user_uid &&
-          written.every((field) => (one[field] || null) === (sent[field] || null)),
-      )
-      return { error, made: made?.patient_uid }
-    },
-    send: (patient) => root.createPatient(patient),
-    async found(patient_uid, patient, isCertain) {
+  sendOnce(root, 'patient', {
+    ...newCards(root),
+    send: (patient: Card) => root.createPatient(patient),
+    async found(patient_uid, patient, isCertain): Promise<ReplyOf<'create-patient'>> {
       const { error } = isCertain ? {} : await root.updatePatient(patient_uid, patient)
       return { error, data: { patient_uid } }
     },
   })(card)
+
+export const copyCard = (root: MainRoot, patient: PatientObj): Promise<Envelope> =>
+  sendOnce(root, `patient-copy:${patient.patient_uid}`, {
+    ...newCards(root),
+    send: (_: Card): Promise<Envelope> => root.copyPatient(patient.patient_uid),
+    found: () => ({}),
+  })(Object.fromEntries(written.map((field) => [field, patient[field]])))

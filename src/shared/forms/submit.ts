@@ -1,6 +1,7 @@
 import { computed, ref } from 'vue'
 import type { Envelope } from '@/core/protocol/envelope'
 import { useRoot } from '@/core/root'
+import { processHtmlTags } from '@/core/text'
 import type { Stay } from './stay'
 import { isUserChange, useStay } from './stay'
 
@@ -32,7 +33,7 @@ export function useSubmit(
   function isSuccess(reply: Outcome, isHere: boolean): boolean {
     if (typeof reply === 'boolean') return reply
     const name = !isHere && reply.error && about?.()
-    return root.succeeded(name ? { error: `${name}: ${reply.error}` } : reply)
+    return root.succeeded(name ? { error: `${processHtmlTags(name)}: ${reply.error}` } : reply)
   }
 
   /**
