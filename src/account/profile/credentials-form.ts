@@ -38,9 +38,11 @@ export function useCredentialsForm<Field extends string>(
   async function save(): Promise<boolean> {
     const $invalid = anyInvalid(fields.value)
     if (!passesRules(root, { $invalid }, form, names)) return false
-    const reply = await submit(() => send({ ...form } as Record<Field, string>))
+    const reply = await submit(
+      () => send({ ...form } as Record<Field, string>),
+      ({ message }) => message && root.$toaster.success(message, { keepAlive: true }),
+    )
     if (!reply) return false
-    if (reply.message) root.$toaster.success(reply.message, { keepAlive: true })
     reset()
     return true
   }

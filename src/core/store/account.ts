@@ -2,6 +2,9 @@ import { httpApi } from '../http'
 import type { DataOf, Envelope, ReplyOf } from '../protocol'
 import type { UserLocation, UserSession } from '../records/own-user'
 import { rootMixin } from '../root-mixin'
+import { sendOnce } from '../send-once'
+import { isLostReply } from '../socket/messages'
+import { wait } from '../wait'
 
 /** What a guest who becomes a member has told us already. */
 export interface GuestUpgrade {
@@ -51,7 +54,20 @@ export const _account = rootMixin<AccountStore>()({
       return this.wsApi('change-email-request', addresses)
     },
     userLocationAdd(location) {
-      return this.wsApi('add-user-location', location)
+      const isOf = (sent: typeof location) => (one: UserLocation) =>
+        one.mloc_uid === sent.mloc_uid && (one.provider_no || null) === (sent.provider_no || null)
+      return sendOnce<typeof location, Envelope, null, UserLocation>(this, 'location', {
+        mark: () => null,
+        search: async (_, sent) => {
+          const { data, error } = await this.wsApi('my-profile')
+          return { error, made: data?.locations?.find(isOf(sent)) }
+        },
+        send: (one) => this.wsApi('add-user-location', one),
+        found: (_, __, isCertain) => {
+          void this.syncUserObj()
+          return isCertain ? {} : undefined
+        },
+      })(location)
     },
     userLocationRemove(location) {
       return this.wsApi('remove-user-location', location)
@@ -82,8 +98,16 @@ export const _account = rootMixin<AccountStore>()({
     userUpdateMFADevice(mobile_phone_obj) {
       return this.wsApi('user-update-mfa-device', { mobile_phone_obj })
     },
-    userActivateMFADevice(token) {
-      return this.wsApi('user-activate-mfa-device', { token })
+    async userActivateMFADevice(token) {
+      const reply = await this.wsApi('user-activate-mfa-device', { token })
+      // Whoever takes an active one for failed, and deletes it on their phone, is locked out.
+      for (let tries = 5; tries && isLostReply(reply); tries--) {
+        const { data, error } = await this.wsApi('user-mfa-device')
+        if (data?.active) return {}
+        if (!error) break
+        await wait(2000)
+      }
+      return reply
     },
     userRemoveMFADevice(token) {
       return this.wsApi('user-remove-mfa-device', { token })

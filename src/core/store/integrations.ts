@@ -7,6 +7,7 @@ import type { Integration } from '../records/integrations'
 import { Integrations } from '../records/integrations'
 import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
+import { sendOnce } from '../send-once'
 
 /** A clinical system that can pass patients into Zozi. */
 export interface IntegrationProduct {
@@ -141,7 +142,21 @@ export const _integrations = rootMixin<IntegrationsStore>()({
     },
 
     newIntegration(form) {
-      return this.wsApi('new-integration', form)
+      return sendOnce<IntegrationForm, Envelope<Integration>, string[], Integration>(this, 'integration', {
+        mark: () => this.myIntegrationsStore.map(({ int_key }) => int_key),
+        search: async (known, { type, alias }) => {
+          const { data, error } = await this.wsApi('my-integrations')
+          const isIt = (one: Integration) =>
+            !known.includes(one.int_key) && one.type === type && (one.alias || null) === (alias || null)
+          return { error, made: data?.find(isIt) }
+        },
+        send: (sent) => this.wsApi('new-integration', sent),
+        found: (made, { type, alias, team_uids, include_user_teams }, isCertain) => {
+          if (isCertain) return { data: made }
+          if (type !== made.type) return undefined
+          return this.changeIntegration({ int_key: made.int_key, alias, team_uids, include_user_teams })
+        },
+      })(form)
     },
 
     async changeIntegration(change) {
