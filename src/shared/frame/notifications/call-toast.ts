@@ -21,8 +21,13 @@ function ring(callUid: string): () => void {
   return () => life.abort()
 }
 
+/** What rings already needs no second push. */
+const ringing = new Set<string>()
+
 /** Rings until the call is answered, ignored or over. */
 export function toastCall({ $toaster }: Root, markup: string, callUid: string): void {
+  if (ringing.has(callUid)) return
+  ringing.add(callUid)
   const silence = ring(callUid)
   const otherTabs = new BroadcastChannel(`ignored ${callUid}`)
   const shown = $toaster.show(markup, {
@@ -31,6 +36,7 @@ export function toastCall({ $toaster }: Root, markup: string, callUid: string): 
     keepAlive: true,
     className: 'call-toast',
     onComplete() {
+      ringing.delete(callUid)
       silence()
       otherTabs.close()
     },
