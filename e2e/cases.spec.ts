@@ -135,16 +135,27 @@ test('the creator answers what a team asks for, while the team edits', async ({ 
   await manager.getByTestId('action:ask').click()
 
   const form = priya.getByTestId('identifiers-form')
-  await form.getByTestId('identifier|MRN').getByRole('textbox').fill('7741902')
+  const [mrn, save] = [
+    form.getByTestId('identifier|MRN').getByRole('textbox'),
+    form.getByTestId('action:submit'),
+  ]
+  await mrn.fill('7741902')
   await manager.getByTestId('identifier|Bed').getByTestId('input:text').fill('ICU 3')
-  await form.getByRole('button', { name: /save|submit/i }).click()
+  // A slip that is corrected before the answer is there.
+  sandbox.faults.rule({ name: 'chat-group-update-identifiers', delay: 1500, times: 1 })
+  await save.click()
+  await mrn.fill('7741920')
+  await expect.poll(() => one.identifiers[0]!.value).toBe('7741902')
+  await priya.reload()
+  await expect(mrn).toHaveValue('7741920')
+  await save.click()
   await expect(form).toHaveCount(0)
 
-  await expect(manager.getByTestId('identifier|MRN').getByTestId('input:text')).toHaveValue('7741902')
+  await expect(manager.getByTestId('identifier|MRN').getByTestId('input:text')).toHaveValue('7741920')
   await manager.getByTestId('action:done').click()
   await expect(manager).toHaveCount(0)
   await expect(details(amelia)).toContainText('ICU 3')
-  expect(one.identifiers.map(({ value }) => value)).toEqual(['7741902', 'ICU 3'])
+  expect(one.identifiers.map(({ value }) => value)).toEqual(['7741920', 'ICU 3'])
 })
 
 test('the files of a case open from its thread, and lead back to it', async ({ openAs, sandbox }) => {

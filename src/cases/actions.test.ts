@@ -1,19 +1,18 @@
+import { nextTick, reactive } from 'vue'
 import { expect, test, vi } from 'vitest'
+import type { CaseRecord } from '@/core/records/cases'
 import { Cases } from '@/core/records/cases'
 import { Prompt } from '@/shared/dialogs/prompt'
 import { mount } from '@/shared/test-mount'
 import { useCaseActions } from './actions'
 
-test.each([
-  ['free', { data: [{ claimed_by: null }] }, 1, ''],
-  ['taken while the connection was away', { data: [{ claimed_by: 'mei' }] }, 0, 'mei has claimed this case'],
-  ['not to be had', { error: 'Lost' }, 0, ''],
-])('a case that looks free and is %s', async (_, answer, claims, question) => {
-  const teamClaimCase = vi.fn(async () => ({}))
+/** The actions of a case that amelia sees. */
+function open(members: object, more: Partial<CaseRecord> = {}) {
+  const caseObj = reactive({ ...Cases([]).get('icu:1', true), team_uid: 'icu', case_id: 1, ...more })
   let actions!: ReturnType<typeof useCaseActions>
   const host = {
     setup() {
-      actions = useCaseActions()
+      actions = useCaseActions(() => caseObj)
       return () => null
     },
   }
@@ -25,11 +24,32 @@ test.each([
       userObj: { user_uid: 'amelia' },
       knownUser: (fullName: string) => ({ fullName }),
       succeeded: ({ error }: { error?: string }) => !error,
-      getCaseObjs: async () => answer,
-      teamClaimCase,
+      $route: { params: {}, path: '/cases' },
+      ...members,
     },
   )
-  await actions.claimCase({ ...Cases([]).get('icu:1', true), team_uid: 'icu', case_id: 1 })
+  return { caseObj, actions }
+}
+const question = () => document.querySelector('.prompt-outer')?.textContent ?? ''
+
+test.each([
+  ['free', { data: [{ claimed_by: null }] }, 1, ''],
+  ['taken while the connection was away', { data: [{ claimed_by: 'mei' }] }, 0, 'mei has claimed this case'],
+  ['not to be had', { error: 'Lost' }, 0, ''],
+])('a case that looks free and is %s', async (_, answer, claims, text) => {
+  const teamClaimCase = vi.fn(async () => ({}))
+  const { actions } = open({ getCaseObjs: async () => answer, teamClaimCase })
+  await actions.claimCase()
   expect(teamClaimCase).toHaveBeenCalledTimes(claims)
-  expect(document.querySelector('.prompt-outer')?.textContent ?? '').toContain(question)
+  expect(question()).toContain(text)
+  Prompt.dismiss()
+})
+
+test('nobody is asked about access of a team that has claimed the case meanwhile', async () => {
+  const { caseObj, actions } = open({}, { teams_with_access: ['icu', 'ward'] })
+  actions.removeTeamCase({ team_uid: 'ward', name: 'Ward 5' })
+  expect(question()).toContain('Remove access?')
+  caseObj.claimed_from_team = 'ward'
+  await nextTick()
+  expect(question()).toContain('This case has changed meanwhile')
 })

@@ -1,21 +1,26 @@
+import { reactive } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { Cases } from '@/core/records/cases'
+import { lostReply } from '@/core/socket/messages'
 import { modals } from '@/shared/store/modals'
 import { mount } from '@/shared/test-mount'
 import CloseCase from './CloseCase.vue'
 
-/** The dialog for a case, with a note written in it. */
+/** The dialog for a case, with a note written in it. The server may know more of the case than the page. */
 async function open(
   members: object,
   props: { send(): Promise<boolean>; onClose?(): void },
   more: object = {},
+  onServer: object = {},
 ) {
+  const caseObj = reactive({ ...Cases([]).get('icu:1', true), team_uid: 'icu', case_id: 1, ...more })
   mount(
     CloseCase,
-    { caseObj: { ...Cases([]).get('icu:1', true), team_uid: 'icu', case_id: 1, ...more }, ...props },
+    { caseObj, ...props },
     {
       userObj: { user_uid: 'amelia' },
       knownTeam: () => ({}),
+      getKnownCase: async () => !!Object.assign(caseObj, onServer),
       hasFeatureAccess: () => false,
       succeeded: ({ error }: { error?: string }) => !error,
       $route: { params: {} },
@@ -62,4 +67,31 @@ test('no closing note stands in a case that somebody else has taken over meanwhi
   button.click()
   await vi.waitFor(() => expect(succeeded).toHaveBeenCalled())
   expect(send).not.toHaveBeenCalled()
+})
+
+test('a case that somebody else has just closed gets no second closing note', async () => {
+  const [send, teamCloseCase] = [vi.fn(async () => true), vi.fn(async () => ({}))]
+  const succeeded = vi.fn(() => false)
+  const button = await open({ succeeded, teamCloseCase }, { send }, { state: 'OPEN' }, { state: 'CLOSED' })
+  button.click()
+  await vi.waitFor(() => expect(succeeded).toHaveBeenCalled())
+  expect([send.mock.calls, teamCloseCase.mock.calls]).toEqual([[], []])
+})
+
+test('a case that was closed although the answer was lost is not closed again', async () => {
+  const onServer = { state: 'OPEN' }
+  const teamCloseCase = vi.fn(async () => {
+    onServer.state = 'CLOSED'
+    return lostReply()
+  })
+  const onClose = vi.fn()
+  const members = { teamCloseCase, getCaseConditions: () => ({ canClose: true }) }
+  const more = { state: 'OPEN', subject: 'Bed 12' }
+  const button = await open(members, { send: async () => true, onClose }, more, onServer)
+  button.click()
+  await vi.waitFor(() => expect(teamCloseCase).toHaveBeenCalledOnce())
+  await vi.waitFor(() => expect(button.disabled).toBe(false))
+  button.click()
+  await vi.waitFor(() => expect(onClose).toHaveBeenCalledOnce())
+  expect(teamCloseCase).toHaveBeenCalledOnce()
 })

@@ -1,5 +1,6 @@
 import { effectScope, nextTick, reactive } from 'vue'
 import { expect, test } from 'vitest'
+import { deepToRaw } from '@/core/plain'
 import type { Identifier } from '@/core/records/identifiers'
 import { identifierPresets } from './identifier-presets'
 import { useIdentifierRows, withType } from './identifier-rows'
@@ -45,7 +46,12 @@ test('what the creator answers meanwhile is kept, and so is what was edited here
     { uid: 'other', label: 'From elsewhere' },
   ])
   expect(isDirty.value).toBe(true)
-  saved()
+
+  const sent = deepToRaw(rows.value)
+  rows.value[2]!.value = '8B'
+  saved(sent)
+  expect(isDirty.value).toBe(true)
+  rows.value[2]!.value = '8A'
   expect(isDirty.value).toBe(false)
 })
 

@@ -87,13 +87,15 @@ export function useIdentifierRows({ list, presets, withSelect, defaultCountry }:
   }
   watch(list, follow, { deep: true, immediate: true })
 
+  const compactRows = () => compactIdentifiers(deepToRaw(rows.value))
+
   return {
     rows,
     types,
     isDirty,
-    compactRows: () => compactIdentifiers(deepToRaw(rows.value)),
-    /** The rows are what the server has now. */
-    saved: () => (stored.value = deepToRaw(rows.value)),
+    compactRows,
+    /** The server has these rows now. What has been typed since they were sent is a change. */
+    saved: (sent: ExpandedIdentifier[]) => (stored.value = deepToRaw(sent)),
     insertItem(item?: Identifier, index = rows.value.length, replace = false): ExpandedIdentifier {
       const row = expandIdentifier(item, types.value)
       rows.value.splice(index, replace ? 1 : 0, row)
