@@ -142,7 +142,7 @@ test('the creator answers what a team asks for, while the team edits', async ({ 
   await mrn.fill('7741902')
   await manager.getByTestId('identifier|Bed').getByTestId('input:text').fill('ICU 3')
   // A slip that is corrected before the answer is there.
-  sandbox.faults.rule({ name: 'chat-group-update-identifiers', delay: 1500, times: 1 })
+  sandbox.faults.rule({ name: 'chat-group-update-identifiers', delay: 8000, times: 1 })
   await save.click()
   await mrn.fill('7741920')
   await expect.poll(() => one.identifiers[0]!.value).toBe('7741902')
