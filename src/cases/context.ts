@@ -4,7 +4,7 @@ import type { CaseRecord } from '@/core/records/cases'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
 import type { CaseThread } from '@/core/store/chat-lists'
-import { useWhen } from '@/core/use-when'
+import { useRecordLoad } from '@/core/use-record-load'
 
 /** The screens in which a case can stand. */
 export const CTX_SENT = 1
@@ -63,19 +63,14 @@ export function useCaseContext() {
     return isLost.value && state === 'NOT_FOUND' ? 'OK' : state
   })
 
-  /** The server was asked, and gave no answer or a refusal. */
-  const hasFailed = ref(false)
-  async function fetchCase() {
-    hasFailed.value = false
+  const { hasFailed, ask: fetchCase } = useRecordLoad(async () => {
     if (isSent && !caseThread.value) {
       const { error } = await root.getMyCaseGroups({ group_uid: String(params.group_uid) })
       isThreadMissing.value = !error && !caseThread.value
     }
     if (caseObj.value && loadState.value === 'LOAD') await root.getKnownCase(caseObj.value.case_key)
-    hasFailed.value = loadState.value === 'LOAD'
-  }
-  if (root.wsConnected) void fetchCase()
-  useWhen('connected', fetchCase)
+    return loadState.value !== 'LOAD'
+  })
 
   return {
     caseCtxType,
