@@ -1,5 +1,5 @@
-import { reactive } from 'vue'
-import { expect, it } from 'vitest'
+import { nextTick, reactive } from 'vue'
+import { expect, it, vi } from 'vitest'
 import { mount } from '@/shared/test-mount'
 import type { LevelFilter, MemberSort } from './members-list'
 import { useMembersList } from './members-list'
@@ -28,9 +28,11 @@ async function open(members = people.map(([user_uid, level]) => ({ user_uid, lev
   )
   const shownMembers = reactive({ members })
   let list!: ReturnType<typeof useMembersList>
+  let answer = () => {}
+  const getKnownUsers = vi.fn(() => new Promise<boolean>((resolve) => (answer = () => resolve(true))))
   const Screen = { setup: () => ((list = useMembersList(() => shownMembers.members)), () => null) }
-  mount(Screen, {}, { knownUserStore: store, userObj: {}, userSettings: {}, config: {} })
-  return { list, store, shownMembers }
+  mount(Screen, {}, { knownUserStore: store, userObj: {}, userSettings: {}, config: {}, getKnownUsers })
+  return { list, store, shownMembers, answer: () => answer() }
 }
 
 it.each<[level: LevelFilter, sort: MemberSort, text: string, shown: string]>([
@@ -59,4 +61,19 @@ it('follows names, levels and those who leave', async () => {
   expect(first()).toBe('off')
   shownMembers.members = shownMembers.members.slice(1)
   expect(first()).toBe('away')
+})
+
+it('shows rows when their names are there', async () => {
+  const { list, store, shownMembers, answer } = await open([])
+  store[0]!.first_name = ''
+  shownMembers.members = [
+    { user_uid: 'gone', level: 'MEMBER' },
+    { user_uid: 'off', level: 'MEMBER' },
+  ]
+  await nextTick()
+  expect([list.isLoading.value, list.shown.value]).toEqual([true, []])
+  store[0]!.first_name = 'Aaron'
+  answer()
+  await vi.waitFor(() => expect(list.isLoading.value).toBe(false))
+  expect(list.shown.value.map(({ user_uid }) => user_uid)).toEqual(['off', 'gone'])
 })

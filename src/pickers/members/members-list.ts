@@ -6,7 +6,6 @@ import { KnownUsers } from '@/core/records/people'
 import type { Root } from '@/core/root'
 import { useRoot } from '@/core/root'
 import { searchable } from '@/core/text'
-import { wait } from '@/core/wait'
 import { presenceOf } from '@/shared/people/presence'
 import type { Member } from './member'
 import { isPending } from './member'
@@ -38,9 +37,6 @@ interface Named<M> {
 
 const byName = (a: { name: string }, b: { name: string }) => compare(a.name, b.name)
 
-/** How long the list waits for names before it shows without them. */
-const patience = 3000
-
 /** The members of a team or an organisation: filtered, sorted, and one page of them. */
 export function useMembersList<M extends Member>(members: () => M[]) {
   const root = useRoot()
@@ -69,10 +65,11 @@ export function useMembersList<M extends Member>(members: () => M[]) {
       if (!missing.length) return
       const request = ++asked
       isLoading.value = true
-      await Promise.race([loadInPieces(missing), wait(patience)])
+      await loadInPieces(missing)
       if (request === asked) isLoading.value = false
     },
-    { immediate: true },
+    // Before the rows are read.
+    { immediate: true, flush: 'sync' },
   )
 
   const nameOf = (member: M): Named<M> => {
