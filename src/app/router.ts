@@ -9,6 +9,7 @@ import { demoRoutes } from '@/devtools/routes'
 import { messagesRoutes } from '@/messages/routes'
 import { orgRoutes } from '@/orgs/routes'
 import { patientsRoutes } from '@/patients/routes'
+import { loadMoreIcons } from '@/shared/frame/more-icons'
 import { teamsRoutes } from '@/teams/routes'
 import { followTransitions } from './route-transitions'
 import type { AppRouter } from './routing'
@@ -31,6 +32,11 @@ export function createAppRouter(): AppRouter {
   const history = createWebHistory()
   const router = createRouter({ history, routes })
   loadScreensPatiently(router)
+  // The first load has the icons of the conversations only. Those of all other screens come beside their scripts.
+  router.beforeEach(({ matched, meta }) => {
+    const isLater = matched.some(({ components }) => typeof components?.default === 'function')
+    if (isLater && !meta.noLoginRequired) loadMoreIcons()
+  })
   const customRouteData = followTransitions(router, history)
   globalThis._history = history
 
