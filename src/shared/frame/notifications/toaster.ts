@@ -78,8 +78,10 @@ interface OpenToast extends ToastHandle {
 
 const leaveDelay = 250
 
+/** It stands in the page from the start: many screen readers skip a region that comes with its text. */
 const list = document.createElement('div')
 list.className = 'toasts'
+list.ariaLive = 'polite'
 
 function drawAction(action: ToastAction, handle: ToastHandle): HTMLButtonElement {
   const { text, class: look = '', label } = action
@@ -96,7 +98,7 @@ function drawAction(action: ToastAction, handle: ToastHandle): HTMLButtonElement
 function draw(kind: Kind, markup: string, options: ToastOptions): ToastHandle {
   const toast = document.createElement('div')
   toast.className = ['toast', `toast--${kind}`, options.className].filter(Boolean).join(' ')
-  toast.setAttribute('role', kind === 'error' ? 'alert' : 'status')
+  if (kind === 'error') toast.setAttribute('role', 'alert')
   // Many texts hold what people wrote.
   toast.innerHTML = `<div>${sanitizeHTML(markup, { allowActions: false, allowLocalImages: true })}</div>`
   const [, icon] = Object.entries(capIcons).find(([look]) => toast.classList.contains(look))!
@@ -108,7 +110,6 @@ function draw(kind: Kind, markup: string, options: ToastOptions): ToastHandle {
     if (gone) return
     gone = true
     toast.remove()
-    if (!list.childElementCount) list.remove()
     options.onComplete?.()
   }
   const handle: ToastHandle = {
@@ -124,7 +125,6 @@ function draw(kind: Kind, markup: string, options: ToastOptions): ToastHandle {
 
   toast.append(...[options.action ?? CLOSE_ACTION].flat().map((action) => drawAction(action, handle)))
   list.append(toast)
-  if (!list.isConnected) document.body.append(list)
   if (options.duration) timer = setTimeout(handle.goAway, options.duration)
   return handle
 }
@@ -229,6 +229,7 @@ export const ToasterAPI: Toaster = {
 export const ToasterPlugin = {
   install(app: App) {
     app.config.globalProperties.$toaster = ToasterAPI
+    document.body.append(list)
   },
 }
 
