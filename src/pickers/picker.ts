@@ -253,6 +253,8 @@ export function usePicker<T extends object, Value extends Picked>(
     rows,
     label,
     foundCount: computed(() => (text.value || narrowedTo.value ? rows.value.length : 0)),
+    /** Nobody can be suggested: whoever is wanted has to be searched for. */
+    isBlank: computed(() => !isSearch.value && isReady.value && !hasFailed.value && !rows.value.length),
     isNothingFound: computed(
       () => isSearch.value && isReady.value && !isSearching.value && !hasFailed.value && !rows.value.length,
     ),

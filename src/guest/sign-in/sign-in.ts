@@ -182,6 +182,7 @@ export function useGuestSignIn(root: GuestRoot, loadWindow: () => Promise<unknow
     root.loading(key, true)
     serverErrors.value = {}
     failed.value = false
+    root.$toaster.customClear()
     try {
       const path = chatPathIn(root.$router, (await act())?.guest_case_link)
       if (path) await root.$router.push(path)

@@ -64,8 +64,8 @@ export function heightRange(layoutHeight: number): [least: number, most: number]
 
 export interface AdaptivePreferences {
   bCollapsed: boolean
-  /** In pixels. */
-  bPreferredHeight: number
+  /** In pixels; until somebody chooses one, the panes share the height. */
+  bPreferredHeight?: number
 }
 
 const storeKey = 'adaptiveLayout'
@@ -73,7 +73,6 @@ const stored = () => persist.user.getItem<Record<string, AdaptivePreferences>>(s
 
 export const readPreferences = (layout: string, bCollapsed: boolean): AdaptivePreferences => ({
   bCollapsed,
-  bPreferredHeight: 200,
   ...stored()?.[layout],
 })
 
