@@ -125,6 +125,7 @@ function draw(kind: Kind, markup: string, options: ToastOptions): ToastHandle {
 
   toast.append(...[options.action ?? CLOSE_ACTION].flat().map((action) => drawAction(action, handle)))
   list.append(toast)
+  if (!list.isConnected) document.body.append(list)
   if (options.duration) timer = setTimeout(handle.goAway, options.duration)
   return handle
 }
