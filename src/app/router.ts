@@ -4,6 +4,7 @@ import { accountRoutes } from '@/account/account-routes'
 import { authRoutes } from '@/account/routes'
 import { adminRoutes } from '@/admin/routes'
 import { casesRoutes } from '@/cases/routes'
+import { followDestination } from '@/core/destination'
 import { loadScreensPatiently } from '@/core/lazy'
 import { demoRoutes } from '@/devtools/routes'
 import { messagesRoutes } from '@/messages/routes'
@@ -32,6 +33,7 @@ export function createAppRouter(): AppRouter {
   const history = createWebHistory()
   const router = createRouter({ history, routes })
   loadScreensPatiently(router)
+  followDestination(router)
   // The first load has the icons of the conversations only. Those of all other screens come beside their scripts.
   router.beforeEach(({ matched, meta }) => {
     const isLater = matched.some(({ components }) => typeof components?.default === 'function')

@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { Cases } from '@/core/records/cases'
 import { lostReply } from '@/core/socket/messages'
 import { modals } from '@/shared/store/modals'
-import { mount } from '@/shared/test-mount'
+import { mount, unguarded } from '@/shared/test-mount'
 import CloseCase from './CloseCase.vue'
 
 /** The dialog for a case, with a note written in it. The server may know more of the case than the page. */
@@ -24,7 +24,7 @@ async function open(
       hasFeatureAccess: () => false,
       succeeded: ({ error }: { error?: string }) => !error,
       $route: { params: {} },
-      $router: { beforeEach: () => () => {} },
+      $router: unguarded,
       ...members,
     },
     undefined,

@@ -1,5 +1,6 @@
 import type { RouteRecordRaw, Router } from 'vue-router'
 import { createRouter, createWebHistory } from 'vue-router'
+import { followDestination } from '@/core/destination'
 import { lazy, loadScreensPatiently } from '@/core/lazy'
 import type * as Inside from './inside'
 import GuestSignIn from './sign-in/GuestSignIn.vue'
@@ -43,6 +44,7 @@ export function createGuestRouter(loadInside: LoadInside): GuestRouter {
   const history = createWebHistory()
   const router = createRouter({ history, routes: routes(loadInside) })
   loadScreensPatiently(router)
+  followDestination(router)
   globalThis._history = history
   return Object.assign(router, {
     loadInside,

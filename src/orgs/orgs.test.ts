@@ -6,7 +6,7 @@ import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
 import { _orgs } from '@/core/store/orgs'
 import { Prompt } from '@/shared/dialogs/prompt'
-import { mount } from '@/shared/test-mount'
+import { mount, unguarded } from '@/shared/test-mount'
 import { useOrgActions } from './actions'
 import { useOrgMemberActions } from './member-actions'
 import { useOrgMembership } from './membership'
@@ -38,7 +38,7 @@ function open(members: OrgMember[], record: Partial<OrgRecord> = {}, reply: obje
     {},
     {
       $prompt: Prompt,
-      $router: { push: vi.fn(), replace: vi.fn(), beforeEach: () => () => {} },
+      $router: { push: vi.fn(), replace: vi.fn(), ...unguarded },
       $toaster: { success: vi.fn() },
       userSettings: {},
       userObj: { user_uid: 'amelia', email: 'amelia@ward.example' },
@@ -160,7 +160,7 @@ test('the position form follows the organisation that is chosen', async () => {
         { text: 'Registrar at Harbourside', value: { ...position, org_position_primary: true } },
       ],
     },
-    { $router: { beforeEach: () => () => {} }, openModals: [], isLoading: () => false },
+    { $router: unguarded, openModals: [], isLoading: () => false },
   )
   await nextTick()
   const modal = document.querySelector('dialog')!

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { PatientSkel } from '@/core/records/patients'
 import { modals } from '@/shared/store/modals'
-import { mount } from '@/shared/test-mount'
+import { mount, unguarded } from '@/shared/test-mount'
 import type { PickablePatient } from './pickable-patient'
 import PatientsPicker from './PatientsPicker.vue'
 
@@ -40,7 +40,7 @@ async function open(props: object, patients?: object[]) {
       getMyPatientsTags: async () => {},
       syncKnownPatients: async () => {},
       knownUser: () => ({}),
-      $router: { beforeEach: () => () => {} },
+      $router: unguarded,
     },
     undefined,
     [modals],

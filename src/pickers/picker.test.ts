@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Component } from 'vue'
 import type { NetworkQuery } from '@/core/protocol/lookups'
 import { modals } from '@/shared/store/modals'
-import { mount } from '@/shared/test-mount'
+import { mount, unguarded } from '@/shared/test-mount'
 import OrgsPicker from './OrgsPicker.vue'
 import UserPicker from './UserPicker.vue'
 
@@ -60,7 +60,7 @@ async function open(component: Component, props: object, suggested: object[] = [
           asked.push({ query, answer })
         }),
       succeeded: ({ error }: Answer) => !error,
-      $router: { beforeEach: () => () => {} },
+      $router: unguarded,
     },
     undefined,
     [modals],

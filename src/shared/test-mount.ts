@@ -16,6 +16,9 @@ export const atHome = {
   },
 }
 
+/** For a router that goes nowhere. */
+export const unguarded = { beforeEach: () => () => {}, beforeResolve: () => () => {} }
+
 /** Mounts one component below a root that has these members and real slices. `$…` are there for every component. */
 export function mount<P extends object>(
   component: Component,

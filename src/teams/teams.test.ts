@@ -3,7 +3,7 @@ import { reactive } from 'vue'
 import type { KnownTeam, TeamLevel, TeamMember } from '@/core/records/teams'
 import { KnownTeams } from '@/core/records/teams'
 import { Prompt } from '@/shared/dialogs/prompt'
-import { mount } from '@/shared/test-mount'
+import { mount, unguarded } from '@/shared/test-mount'
 import { useTeamActions } from './actions'
 import { useTeamMemberActions } from './member-actions'
 import TeamDetails from './TeamDetails.vue'
@@ -34,7 +34,7 @@ function rootWith(team: KnownTeam, org: object = {}) {
   const members = {
     $prompt: Prompt,
     $route: { path: '/messages', params: {} },
-    $router: { push: vi.fn(), replace: vi.fn(), beforeEach: () => () => {} },
+    $router: { push: vi.fn(), replace: vi.fn(), ...unguarded },
     userObj: { user_uid: 'amelia' },
     globalModals: {} as Record<string, unknown>,
     myTeams: [],

@@ -36,7 +36,7 @@ export function useSaveQuestion(
       const question = form.ask?.() ?? ['Save changes?', 'Do you want to save changes before leaving?']
       void root.$prompt
         .yesNo(question[0], question[1], { escapes: true, while: hasChanges })
-        .yes(async () => leave(await form.save()))
+        .yes(async () => leave((await form.save()) || !hasChanges()))
         .no(() => {
           form.reset()
           leave(true)

@@ -1,4 +1,5 @@
 import { getCurrentInstance, onBeforeUnmount } from 'vue'
+import { destinationOf } from '@/core/destination'
 import type { Root } from '@/core/root'
 import { useRoot } from '@/core/root'
 
@@ -19,12 +20,12 @@ export const isUserChange = (failure: unknown): boolean => failure instanceof Us
 /** For what outlives all screens. */
 export function beginStay(root: Root, isOpen = () => true): Stay {
   const { user_uid } = root.userObj
-  const path = root.$route.path
+  const path = destinationOf(root)
   // Whoever signs in is still the one who asked.
   const isSameUser = () => !user_uid || root.userObj.user_uid === user_uid
   return {
     isSameUser,
-    isHere: () => isSameUser() && isOpen() && root.$route.path === path,
+    isHere: () => isSameUser() && isOpen() && destinationOf(root) === path,
     async step(answer) {
       const given = await answer
       if (!isSameUser()) throw new UserHasChanged()
@@ -34,7 +35,7 @@ export function beginStay(root: Root, isOpen = () => true): Stay {
 }
 
 /**
- * Begins a stay at each call: it ends when the user goes to another page, or when the component goes, for example
+ * Begins a stay at each call: it ends when the user chooses another page, or when the component goes, for example
  * with its dialog. `ofPage` is for commands that may take away the record on the screen, and the component with it.
  */
 export function useStay({ ofPage = false } = {}): () => Stay {

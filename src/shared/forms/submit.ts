@@ -22,6 +22,7 @@ export function useSubmit(
   const isSending = ref(false)
   const sending = computed(() => (key ? root.isLoading(key) : isSending.value))
   const failed = ref(false)
+  let lastTry: Promise<unknown> | undefined
   /** Field name to message, for `ServerError`. */
   const errors = ref<Record<string, unknown>>({})
 
@@ -40,12 +41,22 @@ export function useSubmit(
    * Gives the answer of a success to whoever is still there: what follows may open, close or lead elsewhere.
    * Otherwise the user has been told, and the screen stays as it is. What must follow a success in any case,
    * such as forgetting a draft, belongs into `done`. A command of several requests waits for each with `step`.
+   * While one is on its way another press sends nothing, and gives nothing once that is answered.
    */
   async function submit<R extends Outcome>(
     send: (step: Stay['step']) => Promise<R>,
     done?: (reply: R) => unknown,
   ): Promise<R | undefined> {
-    if (sending.value) return
+    if (sending.value) return void (await lastTry)
+    const answer = trySending(send, done)
+    lastTry = answer
+    return answer
+  }
+
+  async function trySending<R extends Outcome>(
+    send: (step: Stay['step']) => Promise<R>,
+    done?: (reply: R) => unknown,
+  ): Promise<R | undefined> {
     const stay = begin()
     setSending(true)
     failed.value = false

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { modals } from '@/shared/store/modals'
-import { mount } from '@/shared/test-mount'
+import { mount, unguarded } from '@/shared/test-mount'
 import VoiceRecord from './VoiceRecord.vue'
 import { recordingStarted, webAudioRecorder } from './web-audio-recorder'
 
@@ -13,7 +13,7 @@ async function setUp(started: Promise<string>) {
   const stop = vi.spyOn(webAudioRecorder, 'stop').mockResolvedValue(new Blob(['sound']))
   const services = {
     beforeCreate(this: object) {
-      Object.assign(this, { $router: { beforeEach: () => () => {} } })
+      Object.assign(this, { $router: unguarded })
     },
   }
   const { app } = mount(VoiceRecord, {}, { isMobile: false, isDesktop: true }, undefined, [services, modals])

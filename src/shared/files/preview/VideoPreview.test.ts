@@ -1,6 +1,6 @@
 import { nextTick } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { mount } from '../../test-mount'
+import { mount, unguarded } from '../../test-mount'
 import { videoAt } from '../../frame/video'
 import VideoPreview from './VideoPreview.vue'
 
@@ -19,7 +19,7 @@ async function setUp(viewing: string, ...keys: string[]) {
       autoclose: true,
       'onUpdate:viewing': (key: string | null) => (props.viewing = key),
     },
-    { loading, openModals: [], $router: { beforeEach: () => () => {} } },
+    { loading, openModals: [], $router: unguarded },
   )
   await nextTick()
   await nextTick()

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { modals } from '../../store/modals'
-import { mount } from '../../test-mount'
+import { mount, unguarded } from '../../test-mount'
 import FileUpload from './FileUpload.vue'
 
 /** The dialog in a conversation; the server refuses some files, the conversation may refuse all. */
@@ -21,7 +21,7 @@ function setUp({ appType = 'web' } = {}) {
       const toast = (text: string) => toasts.push(text)
       Object.assign(this, {
         config: { buildInfo: { appType } },
-        $router: { beforeEach: () => () => {} },
+        $router: unguarded,
         $toaster: { error: toast, warn: toast },
       })
     },
