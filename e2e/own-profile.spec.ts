@@ -14,7 +14,8 @@ test('a profile is edited while news of it arrive, and a refusal loses nothing',
   await expect(field('first_name')).toHaveValue('Amelia')
 
   await field('about').fill('Clinic on Thursdays.')
-  sandbox.faults.push({ to: [me], pushes: [['update-user', { last_name: 'Forde-Hale', about: 'Old news' }]] })
+  const elsewhere = { last_name: 'Forde-Hale', about: 'Old news' }
+  await sandbox.faults.act({ as: me, requests: [['update-profile', elsewhere]] })
   await expect(field('last_name')).toHaveValue('Forde-Hale')
   await expect(field('about')).toHaveValue('Clinic on Thursdays.')
 

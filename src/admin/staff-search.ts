@@ -43,7 +43,7 @@ export function useStaffSearch<Row>(find: (searchText: string) => Promise<Envelo
   const { sending, submit } = useSubmit()
   /** Changes a row, which is then shown as the server has it: a change whose answer was lost may have been made. */
   async function change(command: () => Promise<Envelope>) {
-    const reply = await submit(command)
+    const reply = await submit(command, (done) => done.message && root.$toaster.response(done))
     if (isLongEnough.value) void search()
     return !!reply
   }

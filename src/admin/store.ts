@@ -1,6 +1,8 @@
 import type { PushHandlers } from '@/core/protocol'
 import type { AdminIntegration, AdminPushes } from '@/core/protocol/admin'
 import type { MainRoot } from '@/core/root'
+import { stayAt } from '@/core/per-root'
+import { insist } from '@/core/persevere'
 import { rootMixin } from '@/core/root-mixin'
 
 /** What the root store has to know of the staff; the console asks for the rest itself. */
@@ -21,11 +23,13 @@ export const adminRootMixin = rootMixin<AdminStore, MainRoot>()({
   ofPage: () => ({ adminSentGuestUpgrades: [] }),
 
   created() {
-    this.when(this, 'connected', async () => {
-      if (this.adminHelpAccount) return
-      const { data } = await this.wsApi('admin-get-help-account')
+    const load = async () => {
+      if (this.adminHelpAccount || !this.userObj.token) return true
+      const { data, error } = await this.wsApi('admin-get-help-account')
       if (this.userObj.token) this.adminHelpAccount = data?.user_uid ?? null
-    })
+      return !error
+    }
+    this.when(this, 'connected', () => insist(load, stayAt(this)))
   },
 
   methods: {

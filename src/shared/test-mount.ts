@@ -10,7 +10,7 @@ import { globalComponents } from './frame/global'
 /** Gives the mounted component a router that stands at "/". */
 export const atHome = {
   beforeCreate(this: ComponentPublicInstance) {
-    const routes = [{ path: '/', component: {} }]
+    const routes = [{ path: '/:any*', component: {} }]
     if (this.$root === this)
       this.$.appContext.app.use(createRouter({ history: createMemoryHistory(), routes }))
   },

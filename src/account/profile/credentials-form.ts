@@ -40,11 +40,12 @@ export function useCredentialsForm<Field extends string>(
     if (!passesRules(root, { $invalid }, form, names)) return false
     const reply = await submit(
       () => send({ ...form } as Record<Field, string>),
-      ({ message }) => message && root.$toaster.success(message, { keepAlive: true }),
+      ({ message }) => {
+        if (message) root.$toaster.success(message, { keepAlive: true })
+        reset()
+      },
     )
-    if (!reply) return false
-    reset()
-    return true
+    return !!reply
   }
 
   const submitForm = useOwnForm({ isDirty: computed(() => isDirty(form)), save, reset })

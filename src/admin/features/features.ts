@@ -66,10 +66,11 @@ export const featuresFor = (entity: 'org' | 'user') =>
 /** Without guest teams an organisation has no cases of patients, and sends none. */
 const needGuestTeams = ['PATIENT_CASES', 'OUTBOUND_CASES']
 
-/** What to switch on and what off, so that exactly the chosen ones remain. */
-export function featureChanges(entity: 'org' | 'user', chosen: string[]) {
+/** What to switch on and what off. The others stay as somebody else may have switched them meanwhile. */
+export function featureChanges(entity: 'org' | 'user', before: string[], chosen: string[]) {
   const offered = featuresFor(entity).map(({ value }) => value)
-  const add = offered.filter((value) => chosen.includes(value))
-  const remove = offered.filter((value) => !chosen.includes(value))
-  return { add, remove: remove.includes('GUEST_TEAMS') ? [...remove, ...needGuestTeams] : remove }
+  const add = offered.filter((value) => chosen.includes(value) && !before.includes(value))
+  const remove = offered.filter((value) => !chosen.includes(value) && before.includes(value))
+  const hasGuestTeams = entity === 'user' || chosen.includes('GUEST_TEAMS')
+  return { add, remove: hasGuestTeams ? remove : [...new Set([...remove, ...needGuestTeams])] }
 }

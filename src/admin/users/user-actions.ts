@@ -3,6 +3,7 @@ import type { AdminRequests, AdminUser } from '@/core/protocol/admin'
 import { joinNames } from '@/core/records/people'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
+import { sendOnce } from '@/core/send-once'
 import { processHtmlTags } from '@/core/text'
 
 type Change = (command: () => Promise<Envelope>) => Promise<boolean>
@@ -28,15 +29,25 @@ export function useUserActions(user: () => AdminUser, change: Change) {
       .yes(() => send(name))
   }
 
+  /** The invitation to a full account goes out once, unless it is asked for again. */
+  const invite = (user_uid: string) =>
+    sendOnce<null, Envelope, boolean, true>(root, `guest-upgrade:${user_uid}`, {
+      mark: () => root.adminSentGuestUpgrades.includes(user_uid),
+      async search(wasInvited) {
+        const { body, error } = await root.wsApi('get-sent-guest-upgrade-user-uids')
+        const isInvited = !wasInvited && !!body?.data.sentUserUids.includes(user_uid)
+        return { error, made: isInvited || undefined }
+      },
+      send: () => root.wsApi('admin-upgrade-guest-user', { user_uid }),
+      found: () => ({ message: 'The invitation has been sent' }),
+    })(null)
+
   return {
     approve: () => send('admin-approve-user'),
     activate: () => send('admin-activate-user'),
     deactivate: () => send('admin-deactivate-user'),
     resetPassword: () => send('admin-reset-password-for-user'),
-    async upgrade() {
-      const reply = await root.wsApi('admin-upgrade-guest-user', { user_uid: user().user_uid })
-      root.$toaster.response(reply)
-    },
+    upgrade: () => change(() => invite(user().user_uid)),
     requestDelete: () =>
       ask(
         'Delete User Account',

@@ -57,6 +57,8 @@ interface MessageKind {
   /** Guests see messages of this kind. */
   forGuests: boolean
   isClosingNote?: boolean
+  /** No team's chat has it. */
+  isOnlyInCases?: boolean
 }
 
 /** What `type` of a body can say. Whatever else comes is a line of the log, which guests see, too. */
@@ -75,7 +77,7 @@ const messageKinds = {
   CLAIM_CASE: { line: 'thread-line-log', forGuests: true },
   ABANDON_CASE: { line: 'thread-line-log', forGuests: true },
   ABANDON_CASE_OLD: { line: 'thread-line-log', forGuests: true },
-  IDENTIFIERS_UPDATED: { line: 'thread-line-log', forGuests: true },
+  IDENTIFIERS_UPDATED: { line: 'thread-line-log', forGuests: true, isOnlyInCases: true },
   TEAM_LOG: { line: 'thread-line-log', forGuests: true },
   TEAM_PENDING_JOIN: { line: 'thread-line-log', forGuests: true },
 } satisfies Record<string, MessageKind>
@@ -83,6 +85,12 @@ const messageKinds = {
 /** Nothing for an ordinary message, and for a kind that this client does not know. */
 export const kindOf = ({ type }: MessageBody): MessageKind | undefined =>
   (messageKinds as Record<string, MessageKind>)[type ?? '']
+
+/** What `type` can say of the lines of this kind in a team's chat. */
+export const teamTypesOf = (line: LineType): string[] =>
+  Object.entries<MessageKind>(messageKinds)
+    .filter(([, kind]) => kind.line === line && !kind.isOnlyInCases)
+    .map(([type]) => type)
 
 /** An earlier version of an edited message. */
 export interface MessageVersion {

@@ -1,6 +1,7 @@
 import { httpApi } from '../http'
 import type { DataOf, Envelope, ReplyOf } from '../protocol'
-import type { UserLocation, UserSession } from '../records/own-user'
+import type { MFADevice, UserLocation, UserSession } from '../records/own-user'
+import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
 import { sendOnce } from '../send-once'
 import { isLostReply } from '../socket/messages'
@@ -40,6 +41,16 @@ export interface AccountStore {
   userMFAQRCode(): Promise<Envelope<string>>
   qeLog(entry: DataOf<'qe-log'>): Promise<Envelope>
   guestValidateUpgrade(code: string): Promise<Envelope<GuestUpgrade>>
+}
+
+/** A code counts once: after an answer that was lost, the second factor itself tells whether it was taken. */
+async function checkDevice(root: Root, reply: Envelope, isDone: (device?: MFADevice) => boolean) {
+  for (let tries = 5; tries && isLostReply(reply); tries--) {
+    const { data, error } = await root.wsApi('user-mfa-device')
+    if (!error) return isDone(data) ? {} : reply
+    await wait(2000)
+  }
+  return reply
 }
 
 export const _account = rootMixin<AccountStore>()({
@@ -101,16 +112,11 @@ export const _account = rootMixin<AccountStore>()({
     async userActivateMFADevice(token) {
       const reply = await this.wsApi('user-activate-mfa-device', { token })
       // Whoever takes an active one for failed, and deletes it on their phone, is locked out.
-      for (let tries = 5; tries && isLostReply(reply); tries--) {
-        const { data, error } = await this.wsApi('user-mfa-device')
-        if (data?.active) return {}
-        if (!error) break
-        await wait(2000)
-      }
-      return reply
+      return checkDevice(this, reply, (device) => !!device?.active)
     },
-    userRemoveMFADevice(token) {
-      return this.wsApi('user-remove-mfa-device', { token })
+    async userRemoveMFADevice(token) {
+      const reply = await this.wsApi('user-remove-mfa-device', { token })
+      return checkDevice(this, reply, (device) => !device)
     },
     userSendMFAToken() {
       return this.wsApi('user-send-mfa-token')

@@ -75,3 +75,24 @@ it('removes an integration only when the server has', async () => {
   expect(root.myIntegrationsStore).toEqual([])
   expect(sentData('change-integration')[0]).toMatchObject({ int_key: 'a', alias: 'a', expired: true })
 })
+
+it('drops what a whole answer lacks, but not what was made while it was on its way', async () => {
+  const { root, answers } = testRoot({
+    slices: [_integrations],
+    answers: {
+      'my-integrations': { data: [record('a'), record('b')] },
+      'new-integration': { data: record('c') },
+    },
+  })
+  void root.getMyIntegrations()
+  await vi.advanceTimersByTimeAsync(500)
+
+  answers['my-integrations'] = async () => {
+    answers['my-integrations'] = { data: [record('b'), record('c')] }
+    await root.newIntegration({ type: 'VISAGE' } as never)
+    return { data: [record('b')] }
+  }
+  void root.getMyIntegrations()
+  await vi.advanceTimersByTimeAsync(1500)
+  expect(root.myIntegrationsStore.map(({ int_key }) => int_key).sort()).toEqual(['b', 'c'])
+})

@@ -8,6 +8,7 @@ import { Integrations } from '../records/integrations'
 import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
 import { sendOnce } from '../send-once'
+import { isLostReply } from '../socket/messages'
 
 /** A clinical system that can pass patients into Zozi. */
 export interface IntegrationProduct {
@@ -101,14 +102,37 @@ const catalogue: IntegrationProduct[] = [
 const lastTouched = ({ last_used, create_date }: Pick<Integration, 'last_used' | 'create_date'>) =>
   last_used || create_date || 0
 
+/** The changes made here: an answer that was on its way meanwhile does not know them. */
+const changes = perRoot(() => ({ count: 0 }))
+
 const store = (root: Root, data: Integration | Integration[]) =>
   Integrations(root.myIntegrationsStore).upsert([data].flat(), 'COMPARE')
 
+function storeChange(root: Root, { data }: Envelope<Integration>) {
+  changes(root).count++
+  if (data) store(root, data)
+}
+
+/** A whole answer: what it lacks is gone. */
+function storeAll(root: Root, data: Integration[]) {
+  const keys = new Set(data.map(({ int_key }) => int_key))
+  const known = Integrations(root.myIntegrationsStore)
+  for (const { int_key } of [...root.myIntegrationsStore]) if (!keys.has(int_key)) known.remove(int_key)
+  store(root, data)
+}
+
 const listLoad = perRoot((root) =>
-  debounce(async (only: string[]) => {
+  debounce(async (only: string[]): Promise<Integration[] | undefined> => {
+    const { count } = changes(root)
     const { data, error } = await root.wsApi('my-integrations')
+    if (count !== changes(root).count) return root.getMyIntegrations(only)
     if (error) console.warn('Integrations could not be loaded:', error)
-    if (data) store(root, only.length ? data.filter(({ int_key }) => only.includes(int_key)) : data)
+    if (data && only.length)
+      store(
+        root,
+        data.filter(({ int_key }) => only.includes(int_key)),
+      )
+    else if (data) storeAll(root, data)
     root.wsCompleted('my-integrations')
     return data
   }, 500),
@@ -141,39 +165,48 @@ export const _integrations = rootMixin<IntegrationsStore>()({
       return listLoad(this)(only)
     },
 
-    newIntegration(form) {
-      return sendOnce<IntegrationForm, Envelope<Integration>, string[], Integration>(this, 'integration', {
-        mark: () => this.myIntegrationsStore.map(({ int_key }) => int_key),
-        search: async (known, { type, alias }) => {
-          const { data, error } = await this.wsApi('my-integrations')
-          const isIt = (one: Integration) =>
-            !known.includes(one.int_key) && one.type === type && (one.alias || null) === (alias || null)
-          return { error, made: data?.find(isIt) }
+    async newIntegration(form) {
+      const reply = await sendOnce<IntegrationForm, Envelope<Integration>, string[], Integration>(
+        this,
+        'integration',
+        {
+          mark: () => this.myIntegrationsStore.map(({ int_key }) => int_key),
+          search: async (known, { type, alias }) => {
+            const { data, error } = await this.wsApi('my-integrations')
+            const isIt = (one: Integration) =>
+              !known.includes(one.int_key) && one.type === type && (one.alias || null) === (alias || null)
+            return { error, made: data?.find(isIt) }
+          },
+          send: (sent) => this.wsApi('new-integration', sent),
+          found: (made, { type, alias, team_uids, include_user_teams }, isCertain) => {
+            if (isCertain) return { data: made }
+            if (type !== made.type) return undefined
+            return this.changeIntegration({ int_key: made.int_key, alias, team_uids, include_user_teams })
+          },
         },
-        send: (sent) => this.wsApi('new-integration', sent),
-        found: (made, { type, alias, team_uids, include_user_teams }, isCertain) => {
-          if (isCertain) return { data: made }
-          if (type !== made.type) return undefined
-          return this.changeIntegration({ int_key: made.int_key, alias, team_uids, include_user_teams })
-        },
-      })(form)
+      )(form)
+      storeChange(this, reply)
+      return reply
     },
 
     async changeIntegration(change) {
       const reply = await this.wsApi('change-integration', change)
-      if (reply.data) store(this, reply.data)
+      storeChange(this, reply)
       return reply
     },
 
     async changeIntegrationStatus(status) {
       const reply = await this.wsApi('change-integration-status', status)
-      if (reply.data) store(this, reply.data)
+      storeChange(this, reply)
       return reply
     },
 
     async removeIntegration({ integration: _product, ...record }) {
       const reply = await this.wsApi('change-integration', { ...record, expired: true })
+      changes(this).count++
       if (!reply.error) Integrations(this.myIntegrationsStore).remove(record.int_key)
+      // It may be gone.
+      if (isLostReply(reply)) void this.getMyIntegrations()
       return reply
     },
   },

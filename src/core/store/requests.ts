@@ -23,7 +23,7 @@ export interface RequestsStore {
    * also of single fields, and when the connection or the answer was lost.
    */
   wsApi<N extends RequestName>(name: N, ...args: RequestArguments<N>): Promise<ReplyOf<N>>
-  /** Whether an answer is a success. Otherwise its error is shown. */
+  /** Whether an answer is a success. Otherwise its error is shown. For whoever signs in next, it is neither. */
   succeeded(reply: Envelope | void): boolean
   /** A list to choose from, also before signing in. */
   wsFetchList<L extends keyof PickLists>(list: L, query: ListQuery): Promise<Envelope<PickLists[L][]>>
@@ -39,10 +39,14 @@ export interface RequestsStore {
   search(query: SearchQuery): Promise<ReplyOf<'search'>>
 }
 
+/** The answers to people who are gone. */
+const tooLate = new WeakSet<Envelope>()
+
 export const requests = rootMixin<RequestsStore>()({
   methods: {
     async wsApi(name, ...[data, noReply]) {
       const { trace } = useEventTracer()
+      const { user_uid } = this.userObj
       while (!this.yarv) await wait(100)
       try {
         const copy = data === undefined ? undefined : JSON.parse(JSON.stringify(data))
@@ -51,6 +55,7 @@ export const requests = rootMixin<RequestsStore>()({
         if (noReply) return undefined as never
         const reply = withError((await answer) ?? lostReply())
         trace(`yarv:response:${name}`, reply)
+        if (user_uid && user_uid !== this.userObj.user_uid) tooLate.add(reply as Envelope)
         return reply as never
       } catch (failure) {
         console.error(`"${name}" could not be sent`, failure)
@@ -59,6 +64,7 @@ export const requests = rootMixin<RequestsStore>()({
     },
 
     succeeded(reply) {
+      if (reply && tooLate.has(reply)) return false
       if (reply && !reply.error) return true
       this.$toaster.response(reply ?? lostReply())
       return false

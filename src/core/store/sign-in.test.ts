@@ -234,7 +234,10 @@ describe('signing out', () => {
     const { root } = signedIn({}, { logout: () => new Promise((resolve) => (answer = () => resolve({}))) })
     const leaving = root.userLogout('menu')
     // The server closed the socket, and somebody else has signed in since.
+    const reasons: string[] = []
+    root.when(root, 'logout-complete', (reason) => reasons.push(reason))
     await root.postUserLogout('LOGOUT')
+    expect(reasons).toEqual(['menu'])
     root.setUserObj(tom)
     answer()
     await leaving

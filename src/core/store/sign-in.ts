@@ -5,6 +5,7 @@ import { fetchKept } from '../fetch-kept'
 import { safeAddress } from '../file-address'
 import type { Answer } from '../http'
 import { askServer, httpApi, jsonHeaders } from '../http'
+import { perRoot } from '../per-root'
 import type { Envelope } from '../protocol'
 import type { OwnUser } from '../records/own-user'
 import { sorry, withError } from '../refusal'
@@ -88,6 +89,9 @@ interface AccessStore {
 
 /** Why somebody is signed out in whose place another one goes on here. */
 export const givingWay = 'somebody else signs in'
+
+/** Why the user signs out, while the server is being told: it may end the session before it answers. */
+const leaving = perRoot((): { reason?: string } => ({}))
 
 /** How long signing out waits for the server. */
 const logoutPatience = 3000
@@ -289,6 +293,7 @@ export const signIn = rootMixin<AccessStore>()({
 
     async userLogout(reason = '') {
       const { token } = this.userObj
+      leaving(this).reason = reason
       try {
         this.trigger('logout-intent', reason)
       } catch (failure) {
@@ -307,8 +312,10 @@ export const signIn = rootMixin<AccessStore>()({
       if (this.userObj.token === token) await this.postUserLogout(reason)
     },
 
-    async postUserLogout(reason = '') {
+    async postUserLogout(given = '') {
       const { token } = this.userObj
+      const reason = leaving(this).reason ?? given
+      leaving(this).reason = undefined
       if (token) void leaveStoredSession(token)
       try {
         this.enableEventTraces(false, 'postUserLogout', reason)

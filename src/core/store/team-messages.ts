@@ -3,7 +3,7 @@ import { perRoot } from '../per-root'
 import type { Envelope, PushHandlers } from '../protocol'
 import type { ChunkQuery, TeamChatPushes } from '../protocol/messages'
 import type { AttachedMedia, MessageBody, TeamMessage } from '../records/messages'
-import { TeamThreadContent } from '../records/messages'
+import { TeamThreadContent, teamTypesOf } from '../records/messages'
 import { KnownTeams } from '../records/teams'
 import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
@@ -54,26 +54,10 @@ export interface TeamMessagesStore extends PushHandlers<TeamChatPushes> {
   updateTeamLastRead(mark: TeamChatPushes['team-message-last-read']): void
 }
 
-/** What the team chat leaves out for those who hide its log. */
-const hiddenTypes = [
-  'ABANDON_CASE',
-  'ABANDON_CASE_OLD',
-  'CASE_CLOSED',
-  'CASE_CLOSE_REQUEST',
-  'CASE_LOG',
-  'CASE_REMOVED',
-  'CASE_STATE_CHANGE',
-  'CLAIM_CASE',
-  'TEAM_LOG',
-  'TEAM_PENDING_JOIN',
-]
-
-/** A work list stands beside the chat and shows the cases already. */
-const hiddenBesideWorkList = ['NEW_CASE', 'NEW_CASE_CLAIMED']
-
+/** What the team chat leaves out for those who hide its log. A work list beside it shows the cases already. */
 function excludeTeamMsgTypes(root: Root): string[] {
   const besideWorkList = !root.isMobile && root.activeTeamObj?.powerlist_enabled
-  return besideWorkList ? [...hiddenTypes, ...hiddenBesideWorkList] : hiddenTypes
+  return [...teamTypesOf('thread-line-log'), ...(besideWorkList ? teamTypesOf('thread-line-case') : [])]
 }
 
 const history = (root: Root, team_uid: string, query?: ChunkQuery) =>

@@ -2,6 +2,7 @@ import { computed, shallowRef, watch } from 'vue'
 import { unique } from '@/core/list'
 import type { PatientObj } from '@/core/records/patients'
 import { useRoot } from '@/core/root'
+import { useInsist } from '@/core/use-insist'
 import { processHtmlTags } from '@/core/text'
 import { mentionedUids } from '@/threads/composer/mentions'
 
@@ -24,16 +25,24 @@ export function useNoteMentions(patient: () => PatientObj) {
     patient().subs.flatMap(({ level, user_uid }) => (level === 'REMOVED' ? [] : user_uid)),
   )
 
+  const insist = useInsist()
+  async function suggest() {
+    const { level } = patient()
+    const maySuggest = level === 'PRIMARY' || level === 'VIEW_EXTRA'
+    const { data, error } = maySuggest ? await root.suggestedEntities('user', worksWith) : {}
+    suggested.value = (data ?? []).flatMap((one) => ('user_uid' in one && one.user_uid) || [])
+    return !error
+  }
   watch(
     () => patient().level,
-    async (level) => {
-      const maySuggest = level === 'PRIMARY' || level === 'VIEW_EXTRA'
-      const { data } = maySuggest ? await root.suggestedEntities('user', worksWith) : {}
-      suggested.value = (data ?? []).flatMap((one) => ('user_uid' in one && one.user_uid) || [])
-    },
+    () => insist(suggest),
     { immediate: true },
   )
-  void root.myTeamsMembers().then(({ data }) => (teamMembers.value = data ?? []))
+  void insist(async () => {
+    const { data, error } = await root.myTeamsMembers()
+    teamMembers.value = data ?? []
+    return !error
+  })
 
   const mentionsPool = computed(() =>
     unique([...withAccess.value, ...suggested.value, ...teamMembers.value])

@@ -1,4 +1,4 @@
-import { h, nextTick, ref } from 'vue'
+import { h, nextTick, reactive, ref } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Envelope } from '@/core/protocol/envelope'
 import { modals } from '../store/modals'
@@ -83,4 +83,37 @@ test.each<[string, object, string, string | undefined, string[]]>([
   }
   await vi.advanceTimersByTimeAsync(0)
   expect(told).toEqual(expected)
+})
+
+test('on the way to another page each open dialog asks, and waits until it is saved', async () => {
+  const open = reactive(new Set(['below', 'above']))
+  const saved: string[] = []
+  const save = async (name: string) => {
+    await new Promise((resolve) => setTimeout(resolve, 3000))
+    saved.push(name)
+  }
+  const dialog = (name: string) =>
+    open.has(name) &&
+    h(ModalForm, {
+      isDirty: !saved.includes(name),
+      onSubmit: () => save(name).then(() => open.delete(name)),
+      onClose: () => open.delete(name),
+    })
+  const { root } = mount(
+    { render: () => [dialog('below'), dialog('above')] },
+    {},
+    { $prompt: Prompt, userObj: { token: 'abc' } },
+    undefined,
+    [atHome, modals],
+  )
+  await nextTick()
+  const left = root.$router.push('/elsewhere')
+  for (const count of [1, 2]) {
+    await vi.advanceTimersByTimeAsync(0)
+    document.querySelector<HTMLElement>('[data-action="yes"]')!.click()
+    await vi.advanceTimersByTimeAsync(3000)
+    expect(saved).toHaveLength(count)
+  }
+  await left
+  expect([root.$router.currentRoute.value.path, saved]).toEqual(['/elsewhere', ['below', 'above']])
 })

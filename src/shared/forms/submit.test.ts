@@ -1,5 +1,7 @@
 import { h, reactive } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createMemoryHistory, createRouter } from 'vue-router'
+import { followDestination } from '@/core/destination'
 import type { Envelope } from '@/core/protocol/envelope'
 import type { MainRoot } from '@/core/root'
 import { requests } from '@/core/store/requests'
@@ -67,14 +69,23 @@ test.each<[string, (root: MainRoot) => Promise<Outcome>, number]>([
   expect(await sent.submit(async () => true)).toBe(true)
 })
 
-test.each<[string, Partial<Record<'path' | 'user_uid' | 'open', string>>, unknown[]]>([
+test.each<[string, Partial<Record<'path' | 'heading' | 'user_uid' | 'open', string>>, unknown[]]>([
   ['who stays goes on', {}, ['forgotten', 'opened']],
   ['who has left the page is left alone', { path: '/messages' }, ['forgotten']],
+  ['who is on the way to another page is left alone', { heading: '/messages' }, ['forgotten']],
   ['who has closed the dialog is left alone', { open: 'no' }, ['forgotten']],
   ['nothing follows for the next user', { user_uid: 'tom' }, []],
 ])('%s', async (_, change, expected) => {
   const place = reactive({ path: '/teams/new', user_uid: 'amelia', open: 'yes' })
+  const $router = createRouter({
+    history: createMemoryHistory(),
+    routes: [{ path: '/:any*', component: {} }],
+  })
+  followDestination($router)
+  // Its screen takes long to load.
+  $router.beforeEach(() => new Promise(() => {}))
   const members = {
+    $router,
     $route: place,
     userObj: place,
     succeeded: (reply: Envelope) => !reply.error,
@@ -91,8 +102,19 @@ test.each<[string, Partial<Record<'path' | 'user_uid' | 'open', string>>, unknow
   }
   const given = form.submit(send, () => followed.push('forgotten'))
   Object.assign(place, change)
+  if (change.heading) void $router.push(change.heading)
   await vi.advanceTimersByTimeAsync(12_000)
   if (await given) followed.push('opened')
   expect(followed).toEqual(expected)
   expect(members.$toaster.response).not.toHaveBeenCalled()
+})
+
+test('an answer that comes after its user has gone is no news for the next one', async () => {
+  const { root, toast } = form(undefined)
+  Object.assign(root, { userObj: { user_uid: 'amelia' } })
+  const answer = root.wsApi('resend-email-confirmation')
+  await vi.advanceTimersByTimeAsync(0)
+  Object.assign(root, { userObj: { user_uid: 'tom' } })
+  await vi.advanceTimersByTimeAsync(12_000)
+  expect([root.succeeded(await answer), toast.mock.calls]).toEqual([false, []])
 })

@@ -1,12 +1,14 @@
 import type { Ref } from 'vue'
 import type { ContactGroup, KnownUser } from '@/core/records/people'
 import { useRoot } from '@/core/root'
+import { useSubmit } from '../forms/submit'
 
 type Person = Pick<KnownUser, 'user_uid'>
 
 /** What is done with a contact or a group of contacts. `panItemKey` names the row whose actions are open. */
 export function useContactsActions(panItemKey?: Ref<string | number | null | undefined>) {
   const root = useRoot()
+  const { submit } = useSubmit()
 
   const closeRow = () => {
     if (panItemKey) panItemKey.value = null
@@ -32,8 +34,8 @@ export function useContactsActions(panItemKey?: Ref<string | number | null | und
     if (isGroup && !members.length)
       return root.$router.push(`/contacts/group/${contact.contact_group_uid}/add`)
     closeRow()
-    const reply = await root.newChatGroup(members)
-    if (root.succeeded(reply)) await root.$router.replace(`/messages/${reply.data!.group_uid}`)
+    const reply = await submit(() => root.newChatGroup(members))
+    if (reply) await root.$router.replace(`/messages/${reply.data!.group_uid}`)
   }
 
   return { removeContact, removeContactGroup, startChat }

@@ -10,11 +10,11 @@ import { useSubmit } from '../submit'
 export interface SettingsFormOptions<F extends object> {
   makeBlank: () => F
   /** Of the page's loader. */
-  loadingKey: string
+  loadingKey?: string
   /** What the record has, or nothing until it is there. Without `read` the form makes a new record. */
   read?: () => Partial<F> | null
   /** The name under which a new record waits until it is sent, and what is kept of it. */
-  draftKey: string
+  draftKey?: string
   drafted?: () => Partial<F>
   merge?: Merge<F>
   /** Whether the form may be sent; otherwise the user has been told. */
