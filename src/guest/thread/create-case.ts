@@ -1,8 +1,13 @@
 import { urlFromStr } from '@/core/guest-hosts'
+import type { ReplyOf } from '@/core/protocol'
 import type { CaseForm } from '@/core/protocol/cases'
 import type { ChatGroupsQuery } from '@/core/protocol/messages'
+import { sendOnce } from '@/core/send-once'
 import { isLostReply } from '@/core/socket/messages'
+import type { CaseThread } from '@/core/store/chat-lists'
+import { processHtmlTags } from '@/core/text'
 import { wait } from '@/core/wait'
+import type { Stay } from '@/shared/forms/stay'
 import type { GuestRoot } from '../root'
 
 /** Where the guest came from: the page of a clinic may hold this one in a frame. */
@@ -15,34 +20,36 @@ export function caseOrigin(): string {
 const pause = 1000
 const openOnes: ChatGroupsQuery = { filters: { state: ['OPEN'] } }
 
-/** The user's open chats, as soon as the server tells them. Nothing once somebody else is signed in. */
-async function openChats(root: GuestRoot) {
-  const { token } = root.userObj
-  while (root.userObj.token === token) {
-    const { error } = root.wsConnected
-      ? await root.getMyCaseGroups(openOnes, { forceFetch: true })
-      : { error: 'offline' }
-    if (!error) return root.allCaseThreads
-    await wait(pause)
-  }
-  return []
+function wantsAnother(root: GuestRoot, { cases }: CaseThread): Promise<boolean> {
+  const question = `You have started a chat about <b>${processHtmlTags(cases[0]?.subject ?? '')}</b>.`
+  const buttons = { yesText: 'Start Another', noText: 'Open It' }
+  return root.$prompt.yesNo('Start another chat?', question, buttons).answer
 }
 
-/**
- * Starts a chat. When the answer is lost, the chat may have been made all the same: the team must not
- * get it twice, so it is looked for before the guest can send it again.
- */
-export async function createGuestCase(root: GuestRoot, form: CaseForm) {
-  // On a slow line the older ones may still be on their way: none of them is the new one.
-  await root.getMyCaseGroups(openOnes)
-  const known = new Set(root.allCaseThreads.map(({ group_uid }) => group_uid))
-  const reply = await root.teamCreateCase(form)
-  if (!isLostReply(reply)) return reply
-  const made = (await openChats(root)).find(
-    ({ group_uid, creator_uid, original_guest_case_key }) =>
-      !known.has(group_uid) &&
-      creator_uid === root.userObj.user_uid &&
-      original_guest_case_key?.startsWith(`${form.team_uids![0]}:`),
-  )
-  return made ? { data: [{ group_uid: made.group_uid }] } : reply
+/** Starts a chat, once. After a lost answer it goes on by itself: guests don't know whether to press again. */
+export async function createGuestCase(root: GuestRoot, step: Stay['step'], form: CaseForm) {
+  const create = sendOnce<CaseForm, ReplyOf<'team-create-case'>, string[], CaseThread>(root, 'chat', {
+    async mark() {
+      // On a slow line the older ones may still be on their way: none of them is the new one.
+      await root.getMyCaseGroups(openOnes)
+      return root.allCaseThreads.map(({ group_uid }) => group_uid)
+    },
+    async search(known, { team_uids }) {
+      const { error } = await root.getMyCaseGroups(openOnes, { forceFetch: true })
+      const isIt = ({ group_uid, creator_uid, original_guest_case_key }: CaseThread) =>
+        !known.includes(group_uid) &&
+        creator_uid === root.userObj.user_uid &&
+        original_guest_case_key?.startsWith(`${team_uids![0]}:`)
+      return { error, made: root.allCaseThreads.find(isIt) }
+    },
+    send: (sent) => root.teamCreateCase(sent),
+    found: async (made, _, isCertain) =>
+      isCertain || !(await wantsAnother(root, made)) ? { data: [{ group_uid: made.group_uid }] } : undefined,
+  })
+  let reply = await step(create(form))
+  for (let tries = 5; tries && isLostReply(reply); tries--) {
+    while (!root.wsConnected) await step(wait(pause))
+    reply = await step(create(form))
+  }
+  return reply
 }
