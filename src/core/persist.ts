@@ -126,13 +126,17 @@ export class PersistTool {
   getItem<T = unknown>(key: string, fallback?: null, opts?: PersistCall): T | null
   getItem<T>(key: string, fallback: T, opts?: PersistCall): T
   getItem(key: string, fallback: unknown = null, opts: PersistCall = {}): unknown {
-    const stored = this.read(key, opts)
-    if (stored === null) return fallback
+    return this.decode(this.read(key, opts), opts) ?? fallback
+  }
+
+  /** What stands in a stored text, such as those that a listener gets. */
+  decode(stored: string | null, { mode, raw }: PersistCall = {}): unknown {
+    if (stored === null) return null
     const { deobfuscate, secret } = this.options
-    const text = opts.mode === PersistTool.OBFUSCATION ? deobfuscate(stored, secret) : stored
-    if (opts.raw) return text
+    const text = mode === PersistTool.OBFUSCATION ? deobfuscate(stored, secret) : stored
+    if (raw) return text
     try {
-      return JSON.parse(text) ?? fallback
+      return JSON.parse(text)
     } catch {
       return text
     }

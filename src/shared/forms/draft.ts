@@ -13,10 +13,14 @@ export function useDraft<T>(key: string | undefined, read: () => T | null) {
   const isSignedIn = () => persist.user.fullKey('') === store.fullKey('')
   let timer: ReturnType<typeof setTimeout> | undefined
 
+  /** The entry as this page has written or found it: what another page keeps there is not to be removed from here. */
+  let known: string | null = null
+  const stored = () => (key ? store.obfuscation.getItem<string | null>(key, null, { raw: true }) : null)
+
   const forget = () => {
     clearTimeout(timer)
     timer = undefined
-    if (key) store.removeItem(key)
+    if (key && stored() === known) store.removeItem(key)
   }
 
   /** Writes only what was changed here: another page may have sent the text meanwhile. */
@@ -26,7 +30,8 @@ export function useDraft<T>(key: string | undefined, read: () => T | null) {
     if (content === null) return forget()
     clearTimeout(timer)
     timer = undefined
-    store.obfuscation.setItem(key, JSON.stringify(content))
+    const text = JSON.stringify(content)
+    if (store.obfuscation.setItem(key, text)) known = text
   }
 
   onMounted(() => window.addEventListener('pagehide', save))
@@ -37,7 +42,10 @@ export function useDraft<T>(key: string | undefined, read: () => T | null) {
   })
 
   return {
-    restore: () => (key ? store.obfuscation.getItem<T | null>(key, null) : null),
+    restore(): T | null {
+      known = stored()
+      return key ? store.obfuscation.getItem<T | null>(key, null) : null
+    },
     changed() {
       clearTimeout(timer)
       timer = setTimeout(save, 500)

@@ -50,18 +50,30 @@ it('keeps a text that was not sent for the next time, but not one that was', asy
 })
 
 it.each([
-  ['what was finished and sent in another tab goes', 'Give 5', ''],
-  ['what was written on here stays', 'Give 5 mg at 8', 'Give 5 mg at 8'],
-])('%s', async (_, here, left) => {
-  const key = persist.user.fullKey('msg:ward-7b')!
-  persist.user.obfuscation.setItem('msg:ward-7b', JSON.stringify('Give 5'))
+  ['what was finished and sent in another tab goes', 'Give 5 mg', 'Give 5', ''],
+  ['what was written on here stays', 'Give 5 mg', 'Give 5 mg at 8', 'Give 5 mg at 8'],
+  ['something else that was sent there takes nothing along', 'ok', 'Give 5', 'Give 5'],
+])('%s', async (_, sent, here, left) => {
+  const draft = 'msg:ward-7b'
+  const store = persist.user.obfuscation
+  store.setItem(draft, JSON.stringify('Give 5'))
   const { field, write } = await open()
   if (here !== 'Give 5') write(here)
-  persist.user.obfuscation.setItem('msg:ward-7b', JSON.stringify('Give 5 mg'))
-  window.dispatchEvent(new StorageEvent('storage', { key, newValue: 'Give 5 mg' }))
-  persist.user.removeItem('msg:ward-7b')
-  window.dispatchEvent(new StorageEvent('storage', { key }))
+  store.setItem(draft, JSON.stringify(sent))
+  const key = persist.user.fullKey(draft)!
+  const oldValue = localStorage.getItem(key)
+  store.removeItem(draft)
+  window.dispatchEvent(new StorageEvent('storage', { key, oldValue }))
   expect(field.textContent).toBe(left)
+  expect(store.getItem(draft, '')).toBe(left)
+})
+
+it('leaves the draft of another tab alone', async () => {
+  const { write, send } = await open()
+  persist.user.obfuscation.setItem('msg:ward-7b', JSON.stringify('Potassium 6.8'))
+  write('ok')
+  await send()
+  expect(persist.user.obfuscation.getItem('msg:ward-7b')).toBe('Potassium 6.8')
 })
 
 it('sends what is written right after a message, and nothing twice', async () => {

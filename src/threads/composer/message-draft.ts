@@ -1,5 +1,6 @@
 import { onBeforeUnmount, onMounted } from 'vue'
-import { persist } from '@/core/persist'
+import type { PersistChange } from '@/core/persist'
+import { persist, PersistTool } from '@/core/persist'
 import { persistPatch } from '@/core/persist-migrations'
 import { useDraft } from '@/shared/forms/draft'
 import { isBlank } from './field-text'
@@ -13,23 +14,24 @@ export function useMessageDraft(storeKey: string | undefined, read: () => string
   const key = storeKey && `msg:${storeKey}`
   if (key) persistPatch(key, key, store, localStorage, 'obfuscate')
 
-  /** What the draft said last, in whichever tab. */
-  let told = ''
   const draft = useDraft(key, () => {
     const text = read()
-    return isBlank(text) ? null : (told = text)
+    return isBlank(text) ? null : text
   })
-  const stored = () => String(draft.restore() ?? '')
 
-  function follow() {
-    const text = stored()
-    if (text) told = text
-    else if (!isBlank(read()) && told.includes(read())) clear()
+  function follow({ newValue, oldValue }: PersistChange) {
+    const text = read()
+    if (newValue !== null || isBlank(text)) return
+    const gone = String(store.decode(oldValue, { mode: PersistTool.OBFUSCATION }) ?? '')
+    if (gone.includes(text)) return clear()
+    // The other tab had its own text in the place of this one.
+    draft.changed()
+    draft.save()
   }
   if (key) {
     onMounted(() => store.on(key, follow))
     onBeforeUnmount(() => store.off(key, follow))
   }
 
-  return { ...draft, restore: () => (told = stored()) }
+  return { ...draft, restore: () => String(draft.restore() ?? '') }
 }
