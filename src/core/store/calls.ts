@@ -1,4 +1,5 @@
-import { loadOnConnection } from '../persevere'
+import { stayAt } from '../per-root'
+import { insist, loadOnConnection } from '../persevere'
 import type { Envelope, PushHandlers, ReplyOf } from '../protocol'
 import type { CallPushes, NewCall } from '../protocol/calls'
 import type { CallMember, CallObj } from '../records/calls'
@@ -124,7 +125,11 @@ export const _rtc = rootMixin<CallsStore>()({
     },
 
     rtcLeaveCall(callUid) {
-      void this.wsApi('rtc-leave-call', { callUid })
+      const isHere = stayAt(this)
+      // The others would go on seeing the user there, and no other call could begin.
+      const isStillIn = () =>
+        isHere() && this.currentCall?.callUid === callUid && !window.callLink?.startedCall
+      void insist(async () => !(await this.wsApi('rtc-leave-call', { callUid })).error, isStillIn)
     },
 
     rtcDeclineCall(callUid) {
