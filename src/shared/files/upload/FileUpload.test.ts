@@ -109,6 +109,22 @@ test('what is added during an upload waits, and what is broken off is not sent',
   expect(toasts).toEqual(['Upload cancelled'])
 })
 
+test('whoever leaves while it is being sent is asked nothing, and gets a refused note back', async () => {
+  const { toasts, onUpload, dialog, drop, press } = setUp()
+  await drop('a.pdf')
+  const note = dialog()!.querySelector('textarea')!
+  note.value = 'K 6.8'
+  note.dispatchEvent(new Event('input'))
+  let take = (_isTaken: boolean) => {}
+  onUpload.mockReturnValueOnce(new Promise<boolean>((resolve) => (take = resolve)))
+  await press('Upload')
+  await vi.waitFor(() => expect(onUpload).toHaveBeenCalledOnce())
+  document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
+  await vi.waitFor(() => expect(dialog()).toBeNull())
+  take(false)
+  await vi.waitFor(() => expect(toasts).toEqual(['Your note was not sent: “K 6.8”']))
+})
+
 test('takes known types only, and no more than the limit of a phone', async () => {
   const { toasts, onUpload, drop, press } = setUp({ appType: 'app' })
   await drop('a.zip', 'b.xls', 'c.pdf', 'd.pdf', 'e.pdf', 'f.pdf')

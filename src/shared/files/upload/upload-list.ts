@@ -107,7 +107,9 @@ export function useUploadList(filelimit: () => number) {
       const file = { name: plainFileName(name ?? ''), mime: mime ?? '', dataURI: '', byteSize: 0 }
       return { ...file, id: ++lastId, status: 'SUCCESS', isKept: true, uploaded }
     })
-    files.value = [...kept, ...files.value.filter(({ isKept }) => !isKept)]
+    const isNew = ({ isKept, uploaded }: UploadEntry) =>
+      !isKept && !(uploaded && records.some(({ file_uid }) => file_uid === uploaded.file_uid))
+    files.value = [...kept, ...files.value.filter(isNew)]
   }
 
   return { files, limit, isFull, countText, keep, pick, addFiles, upload, abort }
