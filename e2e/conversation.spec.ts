@@ -146,6 +146,57 @@ test('nothing is lost or doubled while the connection is away', async ({ openAs,
   await expect(items(amelia).last()).toContainText('Not if the pulse is below 50')
 })
 
+test('whoever corrects or takes back a message changes no other, and nothing that is written in another tab', async ({
+  openAs,
+  sandbox,
+}) => {
+  const page = await openAs('amelia', thread('ward-7b'))
+  const said = () => sandbox.world.messages.get(ward)!.map(({ body }) => body.message)
+  await send(page, 'Bed 44: 50 mg at 8')
+  await expect(item(page, 'Bed 44').getByLabel('Sending')).toHaveCount(0)
+  const other = await page.context().newPage()
+  await other.goto(thread('ward-7b'))
+  await use(page, 'Bed 44', 'Edit')
+  await editor(page).press('End')
+  await editor(page).pressSequentially(' and 12')
+  await use(other, 'Bed 44', 'Edit')
+  await editor(other).fill('Bed 44: 5 mg at 8')
+  await editor(other).press('Enter')
+  await expect.poll(said).toContain('Bed 44: 5 mg at 8')
+  await editor(page).press('Enter')
+  await expect(page.getByRole('alertdialog')).toContainText('Bed 44: 5 mg at 8')
+  await answerPrompt(page, 'Keep editing')
+  await editor(page).fill('Bed 44: 5 mg at 8 and 12')
+  await editor(page).press('Enter')
+  await answerPrompt(page, 'Replace')
+  await expect.poll(said).toContain('Bed 44: 5 mg at 8 and 12')
+
+  // Before the server has the newest message, the key for it leads to no older one.
+  sandbox.faults.rule({ name: 'send-chat-message', times: 1, delay: 3000, error: 'Refused' })
+  await send(page, 'Bed 55: 50 mg')
+  await page.keyboard.press('ArrowUp')
+  await page.keyboard.type('Potassium 6.8, please repeat')
+  await expect(field(page)).toHaveText('Potassium 6.8, please repeat')
+  await field(page).blur()
+  await field(other).fill('ok')
+  await field(other).press('Enter')
+  await expect(item(page, 'ok').last()).toBeVisible()
+  await expect(field(page)).toHaveText('Potassium 6.8, please repeat')
+
+  // The server has got it, but nobody here knows.
+  sandbox.onRequest = (name) => {
+    if (name === 'send-chat-message') sandbox.faults.outage({ ms: 60_000 })
+  }
+  await resend(page, 'Bed 55').click()
+  await item(page, 'Bed 55').getByTestId('action:discard').click()
+  await answerPrompt(page, 'Discard')
+  sandbox.onRequest = undefined
+  sandbox.faults.clear()
+  await expect(page.getByText('The message had been sent')).toBeVisible({ timeout: 30_000 })
+  await expect(item(page, 'Bed 55')).toHaveCount(1)
+  await expect(resend(page, 'Bed 55')).toHaveCount(0)
+})
+
 test('a card shows what became of its patient while the connection was away', async ({ openAs, sandbox }) => {
   const amelia = await openAs('amelia', thread('ward-7b'))
   const card = amelia.getByTestId('thread').locator('.msg-item', { hasText: 'Harold' }).last()

@@ -1,5 +1,6 @@
 import { useRoute, useRouter } from 'vue-router'
 import type { ThreadMessage } from '@/core/records/messages'
+import { editedBody } from '@/core/records/messages'
 import { useRoot } from '@/core/root'
 import { processHtmlTags, processText } from '@/core/text'
 import type { ThreadSendOptions } from './thread'
@@ -69,8 +70,11 @@ export function useSending(
   async function sendNote(text: string, options: { type: string }) {
     const failed = thread.messages.find(({ pending, body }) => pending && body.type === options.type)
     if (failed?.body.message === processText(text)) return resend(text, { resendMsgId: failed.msg_id })
-    if (failed) thread.discard(failed.msg_id)
-    return send(text, options)
+    const { error, msgObj: sent } = failed ? await thread.discard(failed.msg_id) : {}
+    if (error) return root.succeeded({ error })
+    if (!sent) return send(text, options)
+    // Only its answer was lost.
+    return root.succeeded(await thread.edit(sent.msg_id, editedBody(sent.body, { message: text })))
   }
 
   return { send, resend, sendNote }

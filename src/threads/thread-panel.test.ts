@@ -36,7 +36,8 @@ async function open(more: object = {}, ofThread: Partial<Thread> = {}) {
   const screen = (props: { isOpen: boolean }) =>
     props.isOpen && h(ThreadPanel, { ...props, thread, ref: panel })
   const $toaster = { error: vi.fn() }
-  const members = { userObj: {}, wsConnected: true, browserFocus: true, openModals: [], $toaster }
+  const succeeded = ({ error }: SendReply) => !error
+  const members = { userObj: {}, wsConnected: true, browserFocus: true, openModals: [], $toaster, succeeded }
   const { props } = mount(screen, { isOpen: true, ...more }, members, undefined, [atHome])
   await vi.advanceTimersByTimeAsync(500)
   return { panel, props, answers, markRead, $toaster }
@@ -68,7 +69,7 @@ test.each([
     const type = 'CASE_CLOSING_NOTE'
     const failed = { msg_id: 9, pending: true, body: { type, message: 'NIV started &lt;2 h&gt;' } }
     const send = vi.fn(async () => ({}))
-    const discard = vi.fn()
+    const discard = vi.fn(async () => ({}))
     const messages = [{ ...failed, msg_id: 8, body: { message: text } }, failed] as ThreadMessage[]
     const { panel } = await open({}, { messages, send, discard, known: () => messages[1] })
     expect(await panel.value!.sendNote(text, { type })).toBe(true)
@@ -76,6 +77,17 @@ test.each([
     expect(discard).toHaveBeenCalledTimes(discarded)
   },
 )
+
+test('a note that arrived although its answer was lost is corrected where it stands', async () => {
+  const type = 'CASE_CLOSING_NOTE'
+  const messages = [{ msg_id: 9, pending: true, body: { type, message: 'NIV started' } }] as ThreadMessage[]
+  const discard = async () => ({ msgObj: { ...messages[0]!, msg_id: 3 } })
+  const edit = vi.fn(async () => ({}))
+  const { panel, answers } = await open({}, { messages, discard, edit })
+  expect(await panel.value!.sendNote('NIV stopped', { type })).toBe(true)
+  expect(edit).toHaveBeenCalledWith(3, { message: 'NIV stopped' })
+  expect(answers).toEqual([])
+})
 
 test('what nobody sees does not count as read, and somebody is told of it', async () => {
   const { props, markRead } = await open({ isOutOfView: true })

@@ -61,8 +61,8 @@ export interface Thread {
 
   /** Nothing comes back for a message that is on its way already. */
   send(text: string, options?: ThreadSendOptions): Promise<SendReply | undefined>
-  /** Takes back a message that has not been sent. */
-  discard(msg_id: number): void
+  /** Takes back a message that has not been sent; one that has been after all comes back. */
+  discard(msg_id: number): Promise<SendReply>
   edit(msg_id: number, body: MessageBody): Promise<Envelope>
   sendMedia(media: AttachedMedia): Promise<Envelope>
   sharePatients(patientUids: string[]): Promise<Envelope>

@@ -200,6 +200,24 @@ describe('sending', () => {
     expect(texts().includes('Stop heparin')).toBe(!hasArrived)
   })
 
+  it.each([true, false])('takes back only what the server has not got (arrived: %s)', async (hasArrived) => {
+    const { root, answers, store, texts } = conversation({ held: 0 })
+    answers['send-chat-message'] = ({ key, message }) => {
+      if (hasArrived) store({ message }, { key, user_uid: me })
+      return lostReply()
+    }
+    await root.sendChat(group_uid, '50 mg')
+    const { msg_id } = root.chatThreadMessageStore[group_uid]![0]!
+    const history = answers['chat-history']
+    answers['chat-history'] = lostReply()
+    expect(await root.discardChatMessage(group_uid, msg_id)).toHaveProperty('error')
+    expect(texts()).toBe('50 mg')
+
+    answers['chat-history'] = history
+    const { msgObj } = await root.discardChatMessage(group_uid, msg_id)
+    expect([!!msgObj, texts()]).toEqual([hasArrived, ''])
+  })
+
   it('counts as done when only the answer was lost', async () => {
     const { root, answers, say, texts } = conversation({ held: 0 })
     answers['send-chat-message'] = ({ key, message }) => {

@@ -63,8 +63,8 @@ export interface ChatMessagesStore extends PushHandlers<ThreadPushes> {
     options?: ChatSendOptions | string,
     resendMsgId?: number,
   ): Promise<SendReply<ChatMessage> | undefined>
-  /** Takes back a message that has not been sent. */
-  discardChatMessage(group_uid: string, key: number): void
+  /** Takes back a message that has not been sent; one that has been after all comes back. */
+  discardChatMessage(group_uid: string, key: number): Promise<SendReply<ChatMessage>>
   editChatMessage(group_uid: string, msg_id: number, body: MessageBody): Promise<Envelope>
   sendChatMedia(group_uid: string, media: AttachedMedia, team_uid?: string): Promise<Envelope>
   sendSharePatient(group_uid: string, patient_uid: string | string[]): Promise<Envelope>
@@ -192,7 +192,7 @@ export const _chatMessages = rootMixin<ChatMessagesStore>()({
     },
 
     discardChatMessage(group_uid, key) {
-      threads(this).discard(group_uid, key)
+      return threads(this).discard(group_uid, key)
     },
 
     editChatMessage(group_uid, msg_id, body) {

@@ -44,8 +44,8 @@ export interface TeamMessagesStore extends PushHandlers<TeamChatPushes> {
     text: string,
     options?: SendOptions | number,
   ): Promise<SendReply<TeamMessage> | undefined>
-  /** Takes back a message that has not been sent. */
-  discardTeamMessage(team_uid: string, key: number): void
+  /** Takes back a message that has not been sent; one that has been after all comes back. */
+  discardTeamMessage(team_uid: string, key: number): Promise<SendReply<TeamMessage>>
   editTeamMessage(team_uid: string, msg_id: number, body: MessageBody): Promise<Envelope>
   sendTeamMedia(team_uid: string, media: AttachedMedia): Promise<Envelope>
   sendTeamSharePatient(team_uid: string, patient_uid: string | string[]): Promise<Envelope>
@@ -161,7 +161,7 @@ export const teamMessages = rootMixin<TeamMessagesStore>()({
     },
 
     discardTeamMessage(team_uid, key) {
-      threads(this).discard(team_uid, key)
+      return threads(this).discard(team_uid, key)
     },
 
     editTeamMessage(team_uid, msg_id, body) {

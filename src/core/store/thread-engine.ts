@@ -1,6 +1,8 @@
 import { shallowReactive, toRaw } from 'vue'
 import { useActiveEnabled, useActiveEnabledActions } from '../active-actions'
 import { LookUp, refusedAmong } from '../look-up'
+import { stayAt } from '../per-root'
+import { insist } from '../persevere'
 import type { Envelope } from '../protocol'
 import type { ChunkQuery } from '../protocol/messages'
 import type { FileObj } from '../records/files'
@@ -10,6 +12,7 @@ import type { RecordStore } from '../records/upsertable'
 import type { Root } from '../root'
 import { nextSendKey } from '../send-key'
 import { sendOnce } from '../send-once'
+import { lostReply } from '../socket/messages'
 import { processText } from '../text'
 import { UnsentMessages } from './unsent'
 
@@ -119,18 +122,24 @@ export class Threads<M extends ThreadMessage> {
    * Messages without an answer stand in their threads again. Those that the server has not got wait to be sent
    * once more.
    */
-  private async restoreUnsent(uid: string, message: M, after = 0): Promise<void> {
-    const { msg_id: key } = message
+  private restoreUnsent(uid: string, message: M, after?: number): void {
+    if (this.actions.isActive(resendAction(uid, message.msg_id))) return
+    this.kind.records(this.list(uid)).upsert(message, 'INSERT')
+    void this.findSent(uid, message.msg_id, after)
+  }
+
+  /** Asks the server whether it has got a message that waits here. Meanwhile nobody can send it again. */
+  private async findSent(uid: string, key: number, after = 0): Promise<SendReply<M>> {
     const action = resendAction(uid, key)
-    if (this.actions.isActive(action)) return
+    const isHere = stayAt(this.kind.root)
     this.actions.add(action)
     this.actions.disable(action)
-    this.kind.records(this.list(uid)).upsert(message, 'INSERT')
-    const { data = [] } = await this.ownSince(uid, after)
-    if (!this.isOwn(message)) return
+    const { data = [], error } = await this.ownSince(uid, after)
+    if (!isHere()) return lostReply()
     this.actions.remove(action)
     this.confirm(uid, this.list(uid), data)
     if (this.kind.records(this.list(uid)).has(key)) this.actions.enable(action)
+    return { error, msgObj: data.find((message) => message.key === key) }
   }
 
   /** What the user has sent after the given message, as far as the server has got it. */
@@ -148,16 +157,24 @@ export class Threads<M extends ThreadMessage> {
 
   private isOwn = ({ user_uid }: M): boolean => user_uid === this.kind.root.userObj.user_uid
 
-  /** Takes back a message that has not been sent. */
-  discard(uid: string, key: number): void {
+  /**
+   * Takes back a message that has not been sent. After a lost answer only the server knows whether it has been: then
+   * the message comes back as it is stored.
+   */
+  async discard(uid: string, key: number): Promise<SendReply<M>> {
+    if (this.actions.isActive(resendAction(uid, key))) return { error: 'The message is on its way' }
+    const after = this.unsent.all().find(({ message }) => message.msg_id === key)?.after
+    const reply = await this.findSent(uid, key, after)
+    if (reply.error || reply.msgObj) return reply
     this.kind.records(this.list(uid)).remove(key)
     this.actions.disable(resendAction(uid, key))
     this.unsent.forget(uid, key)
+    return {}
   }
 
   /** Every thread may have missed something while the connection was lost. */
   reconnected(): void {
-    for (const { uid, message, after } of this.unsent.all()) void this.restoreUnsent(uid, message, after)
+    for (const { uid, message, after } of this.unsent.all()) this.restoreUnsent(uid, message, after)
     const { lists, singles } = this.kind
     for (const uid of [...Object.keys(lists), ...Object.keys(singles)]) this.interrupt(uid)
     this.lookUp.retry((key) => {
@@ -213,15 +230,17 @@ export class Threads<M extends ThreadMessage> {
     const run = this.runOf(list)
     const number = ++run.asked
     const isLatest = () => this.kind.lists[uid] === list && run.asked === number
+    const isAwaited = () => isLatest() && !this.kind.synced[uid]
     const attempt = () => this.attempt(uid, list, number, aroundMsgId)
 
     this.kind.synced[uid] = false
     void attempt()
-    setTimeout(async () => {
-      if (!isLatest() || this.kind.synced[uid]) return
+    const again = async () => {
       const isAnswered = await attempt()
       if (isLatest() && isAnswered) this.kind.synced[uid] = true
-    }, 5000)
+      return isAnswered
+    }
+    setTimeout(() => isAwaited() && void insist(again, isAwaited), 5000)
 
     return list
   }
@@ -322,10 +341,13 @@ export class Threads<M extends ThreadMessage> {
 
   /** The same for patients. */
   sharePatients(uid: string, patients: string[], send: (patients: string[]) => Promise<Envelope>) {
-    return this.share(uid, 'patients', patients, send, (own) => {
+    return this.share(uid, 'patients', patients, send, (own, _, forget) => {
       const shared = own.flatMap(({ body }) => body.attachedPatient ?? [])
       const missing = patients.filter((patient) => !shared.includes(patient))
-      return missing.length ? send(missing) : {}
+      if (missing.length) return send(missing)
+      // Somebody may mean to share them once more.
+      forget()
+      return { error: 'This has just been shared' }
     })
   }
 
@@ -334,7 +356,7 @@ export class Threads<M extends ThreadMessage> {
     what: string,
     form: F,
     send: (form: F) => Promise<Envelope>,
-    complete: (own: M[], isSame: boolean) => Envelope | Promise<Envelope>,
+    complete: (own: M[], isSame: boolean, forget: () => void) => Envelope | Promise<Envelope>,
   ): Promise<Envelope> {
     return sendOnce<F, Envelope, number, M[]>(this.kind.root, `${this.kind.name}-${what}:${uid}`, {
       mark: () => this.kind.newestId(uid),
@@ -343,7 +365,7 @@ export class Threads<M extends ThreadMessage> {
         const { data, error } = await this.ownSince(uid, after)
         return { made: data, error }
       },
-      found: (own, _, isSame) => complete(own, isSame),
+      found: (own, _, isSame, forget) => complete(own, isSame, forget),
     })(form)
   }
 

@@ -8,6 +8,7 @@ import { sameContent } from '@/core/records/upsertable'
 import { useRoot } from '@/core/root'
 import { notificationText, processHtmlTags } from '@/core/text'
 import { useStay } from '@/shared/forms/stay'
+import { useSubmit } from '@/shared/forms/submit'
 import { useUnsavedWork } from '@/shared/forms/unsaved-work'
 import { lineToolsKey } from '../lines/display-line'
 import type {
@@ -22,7 +23,7 @@ import { threadToolsKey } from './message-actions'
 import { ttButtonHTML } from './tool-buttons'
 
 /** How a message begins, with names in place of mentions, as markup. */
-function quoteOf({ message }: MessageBody): string {
+export function quoteOf({ message }: MessageBody): string {
   const text = notificationText(message).replace(/\{@\w+:[^}]*:([^:}]+)\}/g, '@$1')
   return processHtmlTags(text.length > 80 ? `${text.slice(0, 80)}…` : text)
 }
@@ -36,6 +37,7 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
   const router = useRouter()
   const { thread, scrollBox } = host
   const begin = useStay()
+  const { submit } = useSubmit()
 
   const ttStore = shallowReactive<ThreadToolStore>({
     msgPool: [],
@@ -127,6 +129,14 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
 
   let highlightStart: ReturnType<typeof setTimeout> | undefined
 
+  /** Whether the user's newest message is among those that can be edited: the server may not have it yet. */
+  function hasNewest(): boolean {
+    const { user_uid: me } = root.userObj
+    const newest = thread.messages.findLast(({ user_uid, body }) => user_uid === me && !body.type)
+    const shown = ttStore.msgPool.find(({ msg_id }) => msg_id === newest?.msg_id)
+    return !newest || (!!shown && !shown.options.pending)
+  }
+
   const tools: ThreadTools = {
     thread,
     ttStore,
@@ -142,7 +152,10 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
           while: () => thread.messages.some((one) => one.msg_id === msg_id && one.pending),
           outdated: 'The message has been sent',
         })
-        .yes(() => thread.discard(msg_id))
+        .yes(async () => {
+          const reply = await submit(() => thread.discard(msg_id))
+          if (reply?.msgObj) root.$toaster.warn('The message had been sent', { keepAlive: true })
+        })
     },
 
     ttToggleMsgDate(msg_id) {
@@ -180,6 +193,8 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
       if (isInside && !direction) return
       event.preventDefault()
       if (!isInside && editMsgObj) return tools.ttFocusEditField(editMsgObj.msg_id)
+      // Nobody who corrects what they have just sent means an older message.
+      if (!isInside && !hasNewest()) return
       const step = isInside ? (direction as number) : -1
       const current = msgPool.findIndex(({ msg_id }) => msg_id === editMsgObj?.msg_id)
       let idx = current < 0 ? msgPool.length - 1 : current + step
