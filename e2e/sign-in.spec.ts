@@ -38,6 +38,7 @@ test('signs in by keyboard, sends the password only to the sign-in, and is still
   await page.keyboard.type(password)
   await page.keyboard.press('Enter')
   await expect(page).toHaveURL('/messages')
+  await expect(page.getByRole('heading', { name: 'Messages', level: 1 })).toBeFocused()
   await page.reload()
   await expect(page).toHaveURL('/messages')
   await page.goto('/')

@@ -12,6 +12,31 @@ export const isTyping = (): boolean =>
 export const focusFirstIn = (element: Element): void =>
   [...element.querySelectorAll<HTMLElement>(stops)].find(canBeReached)?.focus()
 
+/** The dialog on top, or the heading of the screen. */
+function placeToGoOn(): HTMLElement | undefined {
+  const dialog = [...document.querySelectorAll<HTMLElement>('dialog[open]')].at(-1)
+  const headings = document.querySelectorAll<HTMLElement>('main :is(h1, [role="heading"][aria-level="1"])')
+  return dialog ?? [...headings].find((heading) => !heading.closest('[inert]') && heading.checkVisibility())
+}
+
+/**
+ * Keyboard and screen readers go on at the heading when what had the focus is gone: a page that was left, a button that
+ * has done its work. Browsers tell nobody, but what is gone has no size.
+ */
+export function catchLostFocus(): void {
+  const watcher = new ResizeObserver(([entry]) => {
+    if (entry!.target.isConnected || document.activeElement !== document.body) return
+    const place = placeToGoOn()
+    if (!place) return
+    place.tabIndex = -1
+    place.focus({ preventScroll: true })
+  })
+  document.addEventListener('focusin', ({ target }) => {
+    watcher.disconnect()
+    watcher.observe(target as Element)
+  })
+}
+
 /** Keeps the Tab key inside a dialog: after its last control comes its first. */
 export function keepFocusInside(event: KeyboardEvent, element = event.currentTarget as HTMLElement): void {
   if (event.key !== 'Tab') return

@@ -4,6 +4,7 @@ import { externalUrls } from '@/core/deployment'
 import { persist } from '@/core/persist'
 import { $sanitizeHTMLPlugin, loadSanitizer } from '@/core/sanitize'
 import { copyText } from '../controls/copy-text'
+import { catchLostFocus } from '../controls/focus'
 import { describeDevice } from './device'
 import { loadMoreIcons } from './more-icons'
 import { ToasterPlugin } from './notifications/toaster'
@@ -35,6 +36,7 @@ export function sharedGlobalAppRegistrations(app: App, components: Record<string
   app.config.globalProperties.$persist = persist
   for (const [name, component] of Object.entries(components)) app.component(name, component)
   app.config.globalProperties.externalUrls = externalUrls
+  catchLostFocus()
   void describeDevice()
   setTimeout(() => {
     void loadSanitizer()
