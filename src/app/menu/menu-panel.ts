@@ -19,8 +19,8 @@ export interface MenuPanel {
   preferredWidth: Ref<number>
   allPinnedMsgs: Ref<boolean>
   /** Goes to a section; where it is open already, a collapsed menu expands in place of that. */
-  handleSectionItem(section: string, event: Event): void
-  handlePathItem(path: string, event: Event): void
+  handleSectionItem(section: string, event: Event): unknown
+  handlePathItem(path: string, event: Event): unknown
   /** Acts on presses on an icon, a picture or the footer only. */
   toggleExpand(event: Event): void
   save(): void
@@ -68,8 +68,7 @@ export function createMenuPanel(): MenuPanel {
   }
 
   function go(path: string, isOpen: boolean, event: Event) {
-    if (!menuExpanded.value && isOpen) toggleExpand(event)
-    else void root.$router.push(path)
+    return !menuExpanded.value && isOpen ? toggleExpand(event) : root.$router.push(path)
   }
 
   const panel: MenuPanel = {
@@ -80,7 +79,7 @@ export function createMenuPanel(): MenuPanel {
     save,
     handleSectionItem(section, event) {
       if (section === 'messages' && unreadMsgCount.value) root.trigger('open-collapsible-panel', 'messages')
-      go(`/${section}`, root.$route.path.split('/')[1] === section, event)
+      return go(`/${section}`, root.$route.path.split('/')[1] === section, event)
     },
     handlePathItem: (path, event) => go(path, root.$route.path.startsWith(path), event),
   }
