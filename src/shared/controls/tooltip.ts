@@ -38,9 +38,13 @@ async function draw(element: HTMLElement, isShown?: boolean) {
   popper.vTooltip.updated(element, { value: { ...tooltip.options, ...shown }, modifiers: {} })
 }
 
-async function wake({ currentTarget }: Event) {
-  const element = currentTarget as HTMLElement
-  if (tooltips.get(element)?.isAwake !== false) return
+/** A finger points at nothing: its tooltip would only stay. */
+const isByFinger = ({ type, target, pointerType }: Event & { pointerType?: string }) =>
+  type === 'focusin' ? !(target as Element).matches(':focus-visible') : pointerType === 'touch'
+
+async function wake(event: Event) {
+  const element = event.currentTarget as HTMLElement
+  if (tooltips.get(element)?.isAwake !== false || isByFinger(event)) return
   await loadPopper()
   // Nothing would hide the tooltip of an element that the pointer has left meanwhile.
   void draw(element, element.matches(':hover, :focus-within') || undefined)
