@@ -17,6 +17,7 @@ export function scriptedServer() {
   }
 
   class ScriptedSocket {
+    static readonly CONNECTING = 0
     static readonly OPEN = 1
     static readonly CLOSING = 2
     static readonly CLOSED = 3

@@ -46,6 +46,20 @@ it('opens a lost socket again, at first at once and then after growing pauses', 
   expect(pauses).toEqual([1, 500, 1000, 1500, 2000, 2500, 3000, 3500, 4000, 4500])
 })
 
+it('keeps the line that is about to open when a page asks for one', async () => {
+  const tab = new Tab().signIn('a')
+  server.socket.accept().cut()
+  for (const pause of [1, 500]) {
+    await vi.advanceTimersByTimeAsync(pause)
+    server.socket.cut()
+  }
+  await vi.advanceTimersByTimeAsync(1000)
+  tab.signIn('a')
+  server.socket.accept()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(server.sockets).toHaveLength(4)
+})
+
 it.each([
   [1000, 'IDLE_TIMEOUT', true],
   [1000, 'LOGOUT', false],

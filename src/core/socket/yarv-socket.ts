@@ -42,7 +42,7 @@ export class YarvSocket {
 
   /** Opens at once, but not before the pause that follows connections which did not last. */
   open(): void {
-    if (this.reopening) return
+    if (this.reopening || this.socket?.readyState === WebSocket.CONNECTING) return
     // The clock of the machine may have been put back.
     const since = Math.max(Date.now() - this.lostAt, 0)
     if (since < this.nextPause) this.openAfter(this.nextPause - since)
