@@ -127,11 +127,12 @@ test('what two teams say is not shown as the word of one', () => {
 test("guests see nothing of the team's own business", () => {
   const list = [
     message('tom', at('08:00'), { type: 'CASE_CLOSING_NOTE', message: 'secret' }),
+    message('me', at('08:00'), { type: 'CASE_CLOSING_NOTE', message: 'own' }),
     message('tom', at('08:01'), 'hello'),
     message('mei', at('08:02'), { type: 'CASE_CREATOR_CLOSING_NOTE', message: 'thanks' }),
     message('tom', at('08:03'), { type: 'A_NEW_KIND', message: 'news' }),
   ]
-  const seen = ['--', 'tom: hello', 'mei: thanks', 'tom: news']
+  const seen = ['--', 'me: own', 'tom: hello', 'mei: thanks', 'tom: news']
   expect(draw(list, [], {}, { ...viewer, is_guest: true })).toEqual(seen)
 })
 

@@ -31,7 +31,12 @@ const canBeAnswered: LineType[] = [
   'thread-line-case-closing',
 ]
 
-const isForGuests = (body: ThreadMessage['body']) => body.type !== null && kindOf(body)?.forGuests !== false
+/** Of the team's own business guests see only what they wrote themselves when they closed a case. */
+function isForGuest(guest: Viewer, message: ThreadMessage): boolean {
+  const kind = kindOf(message.body)
+  const isOwnNote = !!kind?.isClosingNote && message.user_uid === guest.user_uid
+  return message.body.type !== null && (kind?.forGuests !== false || isOwnNote)
+}
 
 const dayOf = (timestamp: number) => new Date(timestamp).setHours(0, 0, 0, 0)
 
@@ -126,7 +131,7 @@ export function createMessageView() {
         known.items.every((item, index) => item === items[index])
       const visible = () =>
         items
-          .filter((message) => !viewer.is_guest || isForGuests(reactive(message).body))
+          .filter((message) => !viewer.is_guest || isForGuest(viewer, reactive(message)))
           .map((message) => look(message, viewer))
       next.set(part, isSame ? known : { items, viewer, visible: computed(visible) })
     }
