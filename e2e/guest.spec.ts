@@ -1,9 +1,12 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import type { Page } from '@playwright/test'
+import { setTimeout as wait } from 'node:timers/promises'
+import type { Locator, Page } from '@playwright/test'
 import { oneTimeCode } from '../sandbox/account/accounts'
+import type { Rule } from '../sandbox/faults'
 import { loginKeyOf, outboundTokenOf } from '../sandbox/guest/guests'
 import { personUid } from '../sandbox/account/people'
+import type { Sandbox } from '../sandbox/server'
 import { uidOf } from '../sandbox/uid'
 import type { World } from '../sandbox/world'
 import { answerPrompt, expect, test } from './fixtures'
@@ -285,43 +288,101 @@ test('an outage in mid-sentence loses nothing, and a lost answer makes no second
   expect(arrived()).toHaveLength(1)
 })
 
-for (const trouble of ['lost once', 'late'] as const)
-  test(`a patient gets through when every request is ${trouble}`, async ({ page }) => {
-    const met = new Set<string>()
-    const sent: { from?: { team_uid: string } }[] = []
-    await page.route(/\/api\/(register-)?guest/, async (route) => {
-      const path = new URL(route.request().url()).pathname.split('/')[2]!
-      const isFirst = !met.has(path)
-      met.add(path)
-      if (isFirst && trouble === 'lost once') return route.abort()
-      if (path === 'register-guest') sent.push(route.request().postDataJSON())
-      if (isFirst) await page.waitForTimeout(3000)
-      await route.continue()
-    })
-    // The team's notice comes as soon as the team is known.
-    const notices: string[] = []
-    await page.addLocatorHandler(page.getByRole('alertdialog'), async (notice) => {
-      notices.push(await notice.innerText())
-      await notice.getByRole('button', { name: 'OK' }).click()
-    })
-    const said = page.getByText('The connection was lost').first()
-    await page.goto(chat(booking, 'patient'))
-    await page.getByTestId('input:number').fill('0491 570 313')
-    await next(page).click()
-    if (trouble === 'lost once') {
-      await expect(said).toBeVisible()
-      await next(page).click()
-    }
-    await expect(codeField(page)).toBeVisible()
-    expect(sent.map(({ from }) => from?.team_uid)).toEqual([booking])
-    await codeField(page).pressSequentially(oneTimeCode)
-    if (trouble === 'lost once') {
-      await expect(page.getByTestId('action:submit-otp')).toBeEnabled()
-      await page.getByTestId('action:submit-otp').click()
-    }
-    await expect(page.getByTestId('action:start-chat')).toBeEnabled()
-    expect(notices).toHaveLength(1)
+type Trouble = 'lost' | 'answered in vain' | '6 s late'
+
+/** Every request, by its name, meets this trouble when the page makes it for the first time. */
+async function troubleOnce(page: Page, sandbox: Sandbox, trouble: Trouble) {
+  const met = new Set<string>()
+  const isFirst = (name: string) => !met.has(name) && !!met.add(name)
+  await page.route('**/api/**', async (route) => {
+    const { pathname, search } = new URL(route.request().url())
+    if (!isFirst(pathname.split('/')[2]!)) return route.continue()
+    if (trouble === '6 s late') await wait(6000)
+    if (trouble === '6 s late') return route.continue()
+    if (trouble === 'answered in vain')
+      await route.fetch({ url: `http://localhost:${sandbox.port}${pathname}${search}` })
+    return route.abort()
   })
+  sandbox.onRequest = (name) => {
+    if (!isFirst(name)) return
+    const meets =
+      trouble === '6 s late' ? { delay: 6000 } : { lose: trouble === 'lost' ? 'request' : 'reply' }
+    sandbox.faults.rule({ name, times: 1, ...meets } as Rule)
+    if (trouble !== '6 s late') sandbox.faults.drop({ code: 1006 })
+  }
+}
+
+test.describe('on a phone', () => {
+  test.use({ viewport: { width: 390, height: 844 }, hasTouch: true })
+  test.slow()
+
+  for (const trouble of ['lost', 'answered in vain', '6 s late'] as const)
+    test(`a patient gets from the link to the closed chat when every request is once ${trouble}`, async ({
+      page,
+      sandbox,
+    }) => {
+      await troubleOnce(page, sandbox, trouble)
+      /** Presses what the page offers, impatiently, until it leads on. */
+      const press = (button: Locator, goal: Locator) =>
+        expect(async () => {
+          if (!(await goal.isVisible())) await button.click({ timeout: 1000 })
+          await expect(goal).toBeVisible({ timeout: 1000 })
+        }).toPass({ timeout: 40_000 })
+      // The team's notice comes as soon as the team is known.
+      const notices: string[] = []
+      await page.addLocatorHandler(page.getByRole('alertdialog'), async (notice) => {
+        notices.push(await notice.innerText())
+        await notice.getByRole('button', { name: 'OK' }).click()
+      })
+
+      await page.goto(chat(booking, 'patient'))
+      await page.getByTestId('input:number').fill('0491 570 313')
+      await press(next(page), codeField(page))
+      await codeField(page).pressSequentially(oneTimeCode)
+      const start = page.getByTestId('action:start-chat')
+      const resend = page.getByTestId('action:resend')
+      await expect(async () => {
+        if (await resend.isVisible()) {
+          await resend.click({ timeout: 1000 })
+          await codeField(page).fill(oneTimeCode)
+        }
+        if (!(await start.isVisible())) await page.getByTestId('action:submit-otp').click({ timeout: 1000 })
+        await expect(start).toBeEnabled({ timeout: 1000 })
+      }).toPass({ timeout: 60_000 })
+      expect(notices).toHaveLength(1)
+
+      const form = page.getByTestId('new-chat')
+      await press(start, form)
+      await form.getByLabel('First Name').fill('Ines')
+      await form.getByLabel('Last Name').fill('Okoro')
+      await form.getByTestId('input:category').selectOption('My report')
+      const answers = page.getByTestId('identifiers-form')
+      await press(next(page), answers)
+      await answers.getByLabel('day').fill('14')
+      await answers.getByLabel('month').fill('02')
+      await answers.getByLabel('year').fill('1958')
+      await press(answers.getByRole('button', { name: 'Save' }), page.locator('.guest-chat:not(.mustAnswer)'))
+
+      const { team_uid, case_id, group_uid } = caseAbout(sandbox.world, 'My report')
+      await write(page, 'When will it be ready?')
+      await expect(async () => {
+        if (await resend.isVisible()) await resend.click({ timeout: 1000 })
+        const sent = sandbox.world.messages.get(group_uid)!
+        expect(sent.filter(({ body }) => body.message === 'When will it be ready?')).toHaveLength(1)
+        await expect(resend).toHaveCount(0, { timeout: 1000 })
+      }).toPass()
+      await sandbox.faults.act({
+        as: personUid('amelia'),
+        requests: [
+          ['team-claim-case', { team_uid, case_id }],
+          ['team-change-case-state', { team_uid, case_id, state: 'CLOSED' }],
+        ],
+      })
+      await expect(page.getByTestId('closed-case')).toContainText('Create New Chat')
+      const made = [...sandbox.world.cases.values()].filter(({ subject }) => subject === 'My report')
+      expect(made).toHaveLength(1)
+    })
+})
 
 test('no code is sent before there is a window to enter it', async ({ page }) => {
   const codes: string[] = []

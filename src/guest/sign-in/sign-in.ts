@@ -1,6 +1,8 @@
 import { computed, onBeforeUnmount, reactive, ref, watch } from 'vue'
 import { staffDomain } from '@/core/deployment'
-import { askServer } from '@/core/http'
+import { httpApi } from '@/core/http'
+import { stayAt } from '@/core/per-root'
+import { insist } from '@/core/persevere'
 import type { Envelope } from '@/core/protocol'
 import type { GuestSignIn } from '@/core/protocol/guests'
 import type { PhoneValue } from '@/core/records/identifiers'
@@ -89,12 +91,14 @@ export function useGuestSignIn(root: GuestRoot, loadWindow: () => Promise<unknow
   }
 
   async function askCountry() {
-    const { body } = await askServer<{ countryCode?: string }>(`${root.config.apiHost}/api/ip-country-code`)
-    ipCountryCode.value = body.countryCode
+    const url = `${root.config.apiHost}/api/ip-country-code`
+    const { countryCode, error } = await httpApi<Envelope & { countryCode?: string }>(url)
+    ipCountryCode.value = countryCode
+    return !error
   }
 
   // The server of the team's region is asked, or that of the last visit when there is no such team.
-  void root.currentTeamAnswer.then(askCountry).catch(() => {})
+  void root.currentTeamAnswer.then(() => insist(askCountry, stayAt(root)))
 
   watch(
     () => {
