@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process'
+import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -16,32 +17,41 @@ const commitHash = () => {
   }
 }
 
+/** Of those that stand in the page itself. */
+const hashesOfScriptsIn = (html: string) =>
+  [...html.matchAll(/<script>(.*?)<\/script>/gs)].map(
+    ([, code]) => `'sha256-${createHash('sha256').update(code!).digest('base64')}'`,
+  )
+
 /** The built pages run no code made from text and load scripts from their own origin only. */
 const contentSecurityPolicy = (): Plugin => ({
   name: 'zozi:content-security-policy',
   apply: 'build',
-  transformIndexHtml: () => [
-    {
-      tag: 'meta',
-      injectTo: 'head-prepend',
-      attrs: {
-        'http-equiv': 'Content-Security-Policy',
-        content: [
-          "default-src 'self'",
-          "script-src 'self'",
-          "style-src 'self' 'unsafe-inline'",
-          "img-src 'self' blob: data: https: http:",
-          "media-src 'self' blob: data: https: http:",
-          "font-src 'self' data:",
-          "connect-src 'self' blob: data: https: http: wss: ws:",
-          "frame-src 'self' blob: https:",
-          "worker-src 'self' blob:",
-          "object-src 'none'",
-          "base-uri 'self'",
-        ].join('; '),
+  transformIndexHtml: {
+    order: 'post',
+    handler: (html) => [
+      {
+        tag: 'meta',
+        injectTo: 'head-prepend',
+        attrs: {
+          'http-equiv': 'Content-Security-Policy',
+          content: [
+            "default-src 'self'",
+            ["script-src 'self'", ...hashesOfScriptsIn(html)].join(' '),
+            "style-src 'self' 'unsafe-inline'",
+            "img-src 'self' blob: data: https: http:",
+            "media-src 'self' blob: data: https: http:",
+            "font-src 'self' data:",
+            "connect-src 'self' blob: data: https: http: wss: ws:",
+            "frame-src 'self' blob: https:",
+            "worker-src 'self' blob:",
+            "object-src 'none'",
+            "base-uri 'self'",
+          ].join('; '),
+        },
       },
-    },
-  ],
+    ],
+  },
 })
 
 /**
@@ -81,10 +91,11 @@ const pdfResources = (): Plugin => ({
 })
 
 const resolve = { alias: { '@': fileURLToPath(new URL('src', import.meta.url)) } }
+const isPhoneBuild = process.env.VITE_ZOZI_APP_TYPE === 'app'
 const define = {
   __BUILD_HASH__: JSON.stringify(process.env.ZOZI_BUILD_HASH ?? commitHash()),
   __BUILD_TIME__: JSON.stringify(Date.now()),
-  __PHONE_BUILD__: JSON.stringify(process.env.VITE_ZOZI_APP_TYPE === 'app'),
+  __PHONE_BUILD__: JSON.stringify(isPhoneBuild),
 }
 
 const buildOptions = {
@@ -96,17 +107,57 @@ const buildOptions = {
 }
 const rolldownOptions = { checks: { pluginTimings: false } }
 
+/** A script without imports. */
+async function ownScript(input: string, ...plugins: Plugin[]): Promise<string> {
+  const result = await build({
+    configFile: false,
+    logLevel: 'warn',
+    plugins,
+    resolve,
+    define,
+    build: {
+      write: false,
+      target: 'es2022',
+      rolldownOptions: { input, output: { format: 'iife' } },
+    },
+  })
+  const { output } = [result].flat()[0] as Rolldown.RolldownOutput
+  return output[0].code
+}
+
 const css = { postcss: { plugins: [iconSheet] } }
 
+const workerFile = './zozi.worker?worker&url'
+
+/** Puts a script into the page that connects while the page is loading. Both start the same worker. */
+const earlyScript = (input: string): Plugin => ({
+  name: 'zozi:early-script',
+  apply: 'build',
+  transformIndexHtml: {
+    order: 'post',
+    async handler(html, { bundle = {} }) {
+      if (!html.includes('<!-- early script -->') || isPhoneBuild) return
+      const worker = Object.keys(bundle).find((name) => name.includes('zozi.worker'))
+      const code = await ownScript(input, {
+        name: 'zozi:worker-of-the-page',
+        enforce: 'pre',
+        resolveId: (id) => (id === workerFile ? '\0worker' : undefined),
+        load: (id) => (id === '\0worker' ? `export default ${JSON.stringify(`/${worker}`)}` : undefined),
+      })
+      return html.replace('<!-- early script -->', () => `<script>${code.trim()}</script>`)
+    },
+  },
+})
+
 /** A page that is built by itself: what it shares with the main app would tear both into many small files. */
-const ownSite = (input: string, assetsDir: string): Plugin => ({
+const ownSite = (input: string, assetsDir: string, ...plugins: Plugin[]): Plugin => ({
   name: `zozi:${assetsDir}`,
   apply: 'build',
   async generateBundle() {
     const result = await build({
       configFile: false,
       logLevel: 'warn',
-      plugins: [vue(), contentSecurityPolicy()],
+      plugins: [vue(), ...plugins, contentSecurityPolicy()],
       resolve,
       define,
       css,
@@ -128,25 +179,14 @@ const ownSite = (input: string, assetsDir: string): Plugin => ({
   },
 })
 
-/** One file without imports at the root of the site: from there it serves every page. */
+/** One file at the root of the site: from there it serves every page. */
 const serviceWorker = (): Plugin => ({
   name: 'zozi:service-worker',
   apply: 'build',
   async generateBundle() {
-    const result = await build({
-      configFile: false,
-      logLevel: 'warn',
-      resolve,
-      define,
-      build: {
-        write: false,
-        target: 'es2022',
-        rolldownOptions: { input: 'src/service-worker/service-worker.ts', output: { format: 'iife' } },
-      },
-    })
-    const { output } = [result].flat()[0] as Rolldown.RolldownOutput
     // It names its release: by that browsers see that there is a new one.
-    this.emitFile({ type: 'asset', fileName: 'service-worker.js', source: output[0].code })
+    const source = await ownScript('src/service-worker/service-worker.ts')
+    this.emitFile({ type: 'asset', fileName: 'service-worker.js', source })
   },
 })
 
@@ -154,9 +194,10 @@ export default defineConfig({
   plugins: [
     vue(),
     pages(),
+    earlyScript('src/app/early.ts'),
     contentSecurityPolicy(),
     pdfResources(),
-    ownSite('index-guest.html', 'guest'),
+    ownSite('index-guest.html', 'guest', earlyScript('src/guest/early.ts')),
     ownSite('ms-teams/index.html', 'ms-teams'),
     serviceWorker(),
   ],

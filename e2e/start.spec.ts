@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { personUid } from '../sandbox/account/people'
 import { expect, test, thread } from './fixtures'
 
 const answer = (page: Page) =>
@@ -56,6 +57,56 @@ test('the first conversation needs few files, however many screens there are', a
   })
   expect(files.filter((name) => name.endsWith('.js')).length).toBeLessThanOrEqual(8)
   expect(files.filter((name) => name.endsWith('.css')).length).toBeLessThanOrEqual(4)
+})
+
+test('a page connects while its code is on its way, once, and as nobody else', async ({
+  openAs,
+  sandbox,
+}) => {
+  const connected: string[] = []
+  sandbox.onRequest = (name, _, { uid }) => name === '_auth' && connected.push(uid)
+  /** Gives the function that lets the code arrive. */
+  const open = async (name: string, path: string) => {
+    connected.length = 0
+    const page = await openAs(name, 'about:blank')
+    let load = () => {}
+    const arrival = new Promise<void>((resolve) => (load = resolve))
+    await page.route(/\/(main|index-guest)-[^/]+\.js/, async (route) => {
+      await arrival
+      await route.continue()
+    })
+    await page.goto(path, { waitUntil: 'commit' })
+    return { page, load }
+  }
+
+  const amelia = await open('amelia', thread('ward-7b'))
+  await expect.poll(() => connected).toEqual([personUid('amelia')])
+  amelia.load()
+  await expect(amelia.page.getByTestId('thread').locator('.msg-item').first()).toBeVisible()
+  const second = await amelia.page.context().newPage()
+  await second.goto(thread('ward-7b'))
+  await expect(second.getByTestId('thread').locator('.msg-item').first()).toBeVisible()
+  expect(connected).toHaveLength(1)
+
+  const one = [...sandbox.world.cases.values()].find(({ guest_uid }) => guest_uid === personUid('neil'))!
+  const guest = await open('neil', `http://localhost:6011/chat/${one.team_uid}/${one.group_uid}`)
+  await expect.poll(() => connected).toEqual([personUid('neil')])
+  guest.load()
+  await expect(guest.page.locator('.msg-item').first()).toBeVisible()
+  expect(connected).toHaveLength(1)
+
+  // Somebody else may be signed in in a moment.
+  const ways = ['/external-login?user_uid=x&token=y', '/?oidc=x&code=y']
+  for (const path of ways) await open('tom', path)
+  await amelia.page.waitForTimeout(1500)
+  expect(connected).toEqual([])
+
+  sandbox.faults.status({ status: 'maintenance' })
+  const closed = await open('tom', '/messages')
+  closed.load()
+  await expect(closed.page.getByLabel('Maintenance')).toBeVisible()
+  expect(connected).toEqual([])
+  await expect.poll(() => sandbox.connections).toBe(2)
 })
 
 test('the first visit in a browser is not interrupted', async ({ openAs }) => {

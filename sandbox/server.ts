@@ -36,7 +36,7 @@ export interface Sandbox {
   /** How many sockets are open. */
   readonly connections: number
   faults: Faults
-  /** Told of every request that arrives. */
+  /** Told of every request that arrives, and of everybody who connects ("_auth"). */
   onRequest?: (name: string, data: unknown, me: Asker) => void
   close(): Promise<void>
 }
@@ -115,6 +115,7 @@ export async function startSandbox({
     if (page.silent || name === '_pong') return
     if (name === '_auth') {
       const { username, token } = data as { username: string; token: string }
+      sandbox.onRequest?.(name, data, { uid: username, token })
       const uid = sessionUser(hospital().world, token)
       if (uid && uid === username) pages.accept(page, { uid, token })
       else page.socket.close(1000, 'AUTH_FAIL')

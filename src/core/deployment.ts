@@ -6,8 +6,10 @@
 
 const environment = import.meta.env as Record<string, string | undefined>
 
+// @__NO_SIDE_EFFECTS__
 const setting = (name: string, fallback: string): string => environment[`VITE_ZOZI_${name}`] || fallback
 
+// @__NO_SIDE_EFFECTS__
 const list = (name: string, fallback = ''): string[] =>
   setting(name, fallback)
     .split(',')

@@ -1,7 +1,8 @@
 import { computed, reactive, ref, watch } from 'vue'
 import { httpApi } from '@/core/http'
 import type { Envelope } from '@/core/protocol/envelope'
-import { hasServer, useI18n, useI18nActions } from '@/core/region'
+import { hasServer } from '@/core/api-hosts'
+import { useI18n, useI18nActions } from '@/core/region'
 import type { MainRoot } from '@/core/root'
 import { isLostReply } from '@/core/socket/messages'
 import {

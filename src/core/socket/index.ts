@@ -4,7 +4,6 @@ import { inSlices } from './in-slices'
 import type {
   Auth,
   ClosedSocket,
-  PageMessage,
   PageMessages,
   Push,
   SocketOptions,
@@ -12,12 +11,14 @@ import type {
   SocketState,
   WorkerMessage,
 } from './messages'
+import type { PageWorker } from './channel'
+import { startWorker } from './channel'
+import { takeEarlyWorker } from './early'
 import { isTooLate, logger, lostReply, patience } from './messages'
 import type { InlineHost } from './yarv-worker'
 import { yarvWorker } from './yarv-worker'
-import workerFilePath from './zozi.worker?worker&url'
 
-export { lostReply, logger, workerFilePath }
+export { lostReply, logger }
 
 interface Callbacks {
   onmessage(push: Push): void
@@ -57,17 +58,14 @@ export const __genReplyId = (name: string, socketId = 'init') =>
 const isHistory = ([type, payload]: WorkerMessage) =>
   type === '_yarv_awaited_reply' && /^_reply:(chat|team-message)-history:/.test(payload[0])
 
-/** Starts the worker: shared by all tabs, for this tab alone, or inside the page, as far as the browser can. */
-function startWorker(
+/** Finds or starts the worker, which runs inside the page where the browser can do no better. */
+function workerFor(
   { threadType = 'shared', workerName = 'Yarv-Ws-Worker' }: YarvOptions,
   hear: (messages: WorkerMessage[]) => void,
-): { postMessage(message: PageMessage): void } {
+): Pick<PageWorker, 'postMessage'> {
   const onmessage = ({ data }: { data: WorkerMessage[] }) => hear(data)
-  const options: WorkerOptions = { name: workerName, type: 'module' }
-  if (threadType === 'shared' && 'SharedWorker' in window)
-    return Object.assign(new SharedWorker(workerFilePath, options).port, { onmessage })
-  if (!threadType.startsWith('inline') && 'Worker' in window)
-    return Object.assign(new Worker(workerFilePath, options), { onmessage })
+  const worker = takeEarlyWorker(threadType, workerName) ?? startWorker(threadType, workerName)
+  if (worker) return Object.assign(worker, { onmessage })
   const host: InlineHost = { isInline: true, events: [onmessage], postMessage: () => {} }
   yarvWorker(host)
   return host
@@ -94,7 +92,7 @@ export class YarvClient implements Callbacks {
   /** Requests that leave when the server accepts the session. */
   private queue: Waiting[] = []
   private readonly replies = new Map<string, Settle>()
-  private readonly worker: ReturnType<typeof startWorker>
+  private readonly worker: ReturnType<typeof workerFor>
   private options: SocketOptions
 
   constructor(options: YarvOptions) {
@@ -105,14 +103,10 @@ export class YarvClient implements Callbacks {
       if (!this.isRetired) this.hear(message)
       return message[0] === '_yarv_awaited_reply'
     }, isHistory)
-    this.worker = startWorker(options, hear)
+    this.worker = workerFor(options, hear)
     this.options = { socketPath, timeout, maxAttempts, debug }
     void this.postToWorkerThread('_yarv_config', this.options)
     if (debug) logger('started', threadType, workerName)
-    window.addEventListener('pagehide', ({ persisted }) => {
-      // The user may come back to a page that the browser has stored: it keeps its socket.
-      if (!persisted) void this.postToWorkerThread('_yarv_leave')
-    })
   }
 
   get socketPath(): string {
@@ -146,10 +140,15 @@ export class YarvClient implements Callbacks {
     this.forget()
   }
 
+  /** Nobody is signed in here: the page needs no socket until it connects again. */
+  leave(): void {
+    void this.postToWorkerThread('_yarv_leave')
+  }
+
   /** Ends this client; its worker goes on for other pages. */
   retire(): void {
     this.isRetired = true
-    void this.postToWorkerThread('_yarv_leave')
+    this.leave()
     this.forget()
   }
 
@@ -225,10 +224,11 @@ export class YarvClient implements Callbacks {
     }
     const isOurs = session === this.session()
     if (type === '_yarv_state') {
-      if (payload === this.state) return
-      this.state = payload
-      if (payload !== 'CONNECTED') this.acceptedSession = undefined
-      if (isOurs) this.onstatechange(payload)
+      const state = isOurs ? payload : 'DISCONNECTED'
+      if (state === this.state) return
+      this.state = state
+      if (state !== 'CONNECTED') this.acceptedSession = undefined
+      if (isOurs) this.onstatechange(state)
       return
     }
     // Messages for the user who was signed in before are dropped.

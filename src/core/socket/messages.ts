@@ -38,10 +38,12 @@ export const isTooLate = ([, , , madeAt]: SocketRequest) => Date.now() - madeAt 
 /** What a page says to the worker, and what it is answered. Only names without "_yarv_" are answered. */
 export interface PageMessages {
   _yarv_config(options: SocketOptions): void
+  /** Opens a line that closes again soon unless somebody connects for the same session. The server isn't told whose it is. */
+  _yarv_prepare(auth: Auth): void
   _yarv_connect(auth: Auth): void
   _yarv_close(how: [code?: number, reason?: string]): void
   _yarv_open(): void
-  /** The page is done with its socket. */
+  /** The page is done with its socket, until it connects again. */
   _yarv_leave(): void
   _yarvSend(request: SocketRequest): unknown
   /** "dc" drops the connection, "rc" opens it anew. */

@@ -44,9 +44,12 @@ export function scriptedServer() {
       this.cut(code ?? 1005, reason)
     }
 
-    accept(socketId = 'socket') {
+    open() {
       this.readyState = 1
       this.onopen?.({})
+    }
+    accept(socketId = 'socket') {
+      if (!this.readyState) this.open()
       this.say('_acceptAuth', socketId)
       return this
     }

@@ -20,8 +20,10 @@ const [quiet, quietWhileWaiting, answerTime, asleep] = [60_000, 30_000, 10_000, 
 export class Session {
   state: SocketState = 'DISCONNECTED'
   private readonly socket: YarvSocket
-  /** A page has asked for the connection, and none has closed it since. */
+  /** A page has asked for the line, and none has closed it since. */
   private isWanted = false
+  /** A page has connected, and the server may hear whose line it is. */
+  private isAnnounced = false
   private socketId = ''
   private isAccepted = false
   /** When the server last sent anything, and when it was last asked only to hear from it. */
@@ -37,10 +39,7 @@ export class Session {
     private readonly tellPages: (message: WorkerMessage) => void,
   ) {
     this.socket = new YarvSocket(options, {
-      onopen: () => {
-        this.become('WAITING_AUTH')
-        this.socket.send(['_auth', this.auth])
-      },
+      onopen: () => this.announce(),
       onmessage: (text) => this.receive(text),
       onclose: (closed) => this.closed(closed),
     })
@@ -52,8 +51,15 @@ export class Session {
     )
   }
 
-  /** Opens the socket unless it is open or on its way. */
   connect(): void {
+    this.open()
+    if (this.isAnnounced) return
+    this.isAnnounced = true
+    if (this.readyState === WebSocket.OPEN) this.announce()
+  }
+
+  /** Opens the socket unless it is open or on its way. */
+  open(): void {
     if (this.isGone()) this.lose()
     if (this.state !== 'DISCONNECTED') return
     this.isWanted = true
@@ -110,6 +116,12 @@ export class Session {
 
   get readyState(): number | undefined {
     return this.isWanted ? this.socket.readyState : undefined
+  }
+
+  private announce(): void {
+    if (!this.isAnnounced) return
+    this.become('WAITING_AUTH')
+    this.socket.send(['_auth', this.auth])
   }
 
   private isGone(): boolean {

@@ -1,6 +1,6 @@
 import { inBatches } from './in-batches'
 import { jobs } from './jobs'
-import type { PageMessage, PageMessages, SocketOptions, WorkerMessage } from './messages'
+import type { Auth, PageMessage, PageMessages, SocketOptions, WorkerMessage } from './messages'
 import { lostReply } from './messages'
 import { Session } from './session'
 import { DROPPED } from './yarv-socket'
@@ -62,7 +62,10 @@ export function yarvWorker(scope: InlineHost | WorkerGlobal): void {
 
   const pagesOf = (session: Session) => [...pages].filter((page) => page.session === session)
 
-  const openSession = (page: Page, auth: Parameters<PageMessages['_yarv_connect']>[0]) => {
+  const knownSession = (page: Page, auth: Auth) =>
+    [...sessions].find((session) => session.isFor(auth, page.options))
+
+  const openSession = (page: Page, auth: Auth) => {
     const session: Session = new Session(auth, page.options, (message) => {
       for (const { tell } of pagesOf(session)) tell(message)
     })
@@ -83,9 +86,12 @@ export function yarvWorker(scope: InlineHost | WorkerGlobal): void {
     _yarv_config(page, options) {
       page.options = options
     },
+    _yarv_prepare(page, auth) {
+      if (!knownSession(page, auth)) openSession(page, auth).open()
+    },
     _yarv_connect(page, auth) {
-      const known = [...sessions].find((session) => session.isFor(auth, page.options))
-      page.session = known ?? openSession(page, auth)
+      pages.add(page)
+      page.session = knownSession(page, auth) ?? openSession(page, auth)
       sweep()
       page.session.connect()
       page.session.greet(page.tell)

@@ -1,9 +1,8 @@
 import { markRaw } from 'vue'
 import { consoleReport } from '../error-reporting'
 import { useEventTracer } from '../event-tracer'
-import { askServer } from '../http'
 import { perRoot } from '../per-root'
-import { persist, PersistTool } from '../persist'
+import { persist } from '../persist'
 import { patchGeneralData, patchUserData } from '../persist-migrations'
 import type { Envelope, PushName, ReplyOf, RequestArguments, RequestName } from '../protocol'
 import { takePush } from '../pushed'
@@ -13,7 +12,9 @@ import { useI18n, useI18nActions } from '../region'
 import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
 import { logger, lostReply, YarvClient } from '../socket'
-import type { Auth, ClosedSocket, Push, SocketState } from '../socket/messages'
+import { authOf, channelOptions, replaceWorker } from '../socket/channel'
+import { askStatus, statusPatience, takeEarlyStatus } from '../socket/early'
+import type { ClosedSocket, Push, SocketState } from '../socket/messages'
 import { readStoredSession } from '../stored-session'
 import { wait } from '../wait'
 import { givingWay } from './sign-in'
@@ -76,8 +77,7 @@ const longestPause = 120_000
 /** How long the page waits before it connects again after the server has closed the connection (ms). */
 const afterClose = 1100
 
-/** How long connecting waits for the server's status, and signing in for the end of an older session (ms). */
-const statusPatience = 1300
+/** How long signing in waits for the end of an older session (ms). */
 const endPatience = 3000
 
 const trace = (...entry: Parameters<ReturnType<typeof useEventTracer>['trace']>) =>
@@ -123,23 +123,6 @@ async function watchWorker(root: Root) {
   if (!(await root.yarv?.pingCheck())) await root.workerCheck()
 }
 
-function authOf({ config, $route }: Root, { user_uid, token }: OwnUser): Auth | undefined {
-  const { apiHost, buildInfo, isGuestApp = false } = config
-  if (!user_uid || !token || !/^https?:/.test(apiHost)) return undefined
-  return { username: user_uid, token, appType: buildInfo.appType, isGuestApp, path: $route?.path ?? '' }
-}
-
-function channelOptions({ config }: Root) {
-  const { apiHost, threadType, buildInfo } = config
-  const isApple = window.phoneShell?.platform === 'ios' || buildInfo.safari
-  return {
-    socketPath: `${apiHost.replace(/^http/, 'ws')}${isApple ? '/iws' : '/ws'}`,
-    threadType,
-    workerName: workerName(),
-    debug: true,
-  }
-}
-
 function stopConnecting(root: Root) {
   const efforts = effortsOf(root)
   clearTimeout(efforts.connecting)
@@ -150,7 +133,7 @@ async function connect(root: Root) {
   const efforts = effortsOf(root)
   void root.workerCheck()
   await efforts.statusKnown
-  const auth = authOf(root, root.userObj)
+  const auth = authOf(root.config, root.userObj, root.$route?.path)
   if (root.serverStatus !== 'OK' || efforts.isPaused || !auth || root.yarv?.isAccepted) return
   root.yarv?.connect(auth)
   if (!efforts.retrying) retryAfter(root, firstPause(root), () => keepTrying(root, 'not accepted'))
@@ -221,18 +204,6 @@ async function changeRegion(root: Root) {
   root.initYarv()
 }
 
-const unprefixed = new PersistTool()
-
-/** All tabs read the same name and so share one worker. */
-const workerName = () => unprefixed.getItem('yarvWorkerName', 'Yarv-Ws-Worker-1', { raw: true })
-
-/** Leaves a worker that does not answer. All tabs find the same next one, also when they look at once. */
-function replaceWorker(name: string) {
-  if (workerName() !== name) return
-  const number = Number(name.split('-').at(-1))
-  unprefixed.setItem('yarvWorkerName', `Yarv-Ws-Worker-${number + 1}`)
-}
-
 export const connection = rootMixin<ConnectionStore>()({
   ofPage: () => ({
     yarv: null,
@@ -257,7 +228,10 @@ export const connection = rootMixin<ConnectionStore>()({
     patchGeneralData()
     // A slow start draws the page before the session is restored: what it keeps for the user must be there by then.
     persist.user = readStoredSession()?.userObj?.user_uid
-    this.when(this, 'no-credentials', () => (persist.user = null))
+    this.when(this, 'no-credentials', () => {
+      persist.user = null
+      this.yarv?.leave()
+    })
     this.when(this, 'login-success', () => handleLogin(this))
     // Who gives way to somebody else has not chosen to go, and comes back for them.
     this.when(this, 'logout-intent', (reason) => reason !== givingWay && forgetUnsent())
@@ -292,7 +266,7 @@ export const connection = rootMixin<ConnectionStore>()({
       this.yarv?.retire()
       followState(this, 'DISCONNECTED')
       if (recreate) replaceWorker(efforts.workerName)
-      const options = channelOptions(this)
+      const options = channelOptions(this.config)
       efforts.workerName = options.workerName
       efforts.statusKnown = Promise.race([this.serverStatusCheck(), wait(statusPatience)])
 
@@ -352,9 +326,8 @@ export const connection = rootMixin<ConnectionStore>()({
       const efforts = effortsOf(this)
       const before = this.serverStatus
       try {
-        const { ok, body } = await askServer<Envelope & { status?: string }>(
-          `${this.config.apiHost}/api/status`,
-        )
+        const { apiHost } = this.config
+        const { ok, body } = await (takeEarlyStatus(apiHost) ?? askStatus(apiHost))
         if (!ok && body.error) throw new Error(body.error)
         if (body.status) this.serverStatus = body.status
       } catch (failure) {
@@ -387,10 +360,10 @@ export const connection = rootMixin<ConnectionStore>()({
     },
 
     async askAs(session, patience, name, ...[data]) {
-      const auth = authOf(this, session)
+      const auth = authOf(this.config, session, this.$route?.path)
       if (!auth) return { error: sorry }
       // In a connection of its own, so that nothing of it shows on this page.
-      const client = new YarvClient({ ...channelOptions(this), session: () => auth.token })
+      const client = new YarvClient({ ...channelOptions(this.config), session: () => auth.token })
       const refusal = new Promise<Envelope<never>>((resolve) => {
         client.ondenyauth = () => resolve({ error: 'The session is not valid any more.' })
       })

@@ -8,7 +8,8 @@ import { firstScreenIsThere, onMissingPart } from '@/core/lazy'
 import { persist } from '@/core/persist'
 import { persistPatch } from '@/core/persist-migrations'
 import type { ConfigStore, Root } from '@/core/root'
-import { workerFilePath } from '@/core/socket'
+import { workerFilePath } from '@/core/socket/channel'
+import { forcedInline } from '@/core/socket/early'
 import { isAtWork } from '../forms/unsaved-work'
 import { initPath, previousHash } from './start-values'
 import type { ToastHandle } from './notifications/toaster'
@@ -40,10 +41,9 @@ export function createConfig(): Config {
 
 /** How the socket's worker runs: as usual, unless a tester has forced it into the page. */
 export function threadTypeOr(usual: ThreadType): ThreadType {
-  const forced = 'FORCE_INLINE_WORKER'
-  persistPatch(forced, forced, persist)
-  if (!persist.getItem(forced)) return usual
-  console.warn(`The socket runs in the page: ${forced} is set`)
+  persistPatch(forcedInline, forcedInline, persist)
+  if (!persist.getItem(forcedInline)) return usual
+  console.warn(`The socket runs in the page: ${forcedInline} is set`)
   return 'inline-fn'
 }
 

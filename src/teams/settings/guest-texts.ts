@@ -1,5 +1,5 @@
 import type { KnownTeam } from '@/core/records/teams'
-import type { Region } from '@/core/region'
+import type { Region } from '@/core/api-hosts'
 import type { TeamFields } from './team-form'
 
 export const referrers = 'Referrer Orvane'

@@ -1,4 +1,4 @@
-import { isApiHostOf } from '@/core/region'
+import { isApiHostOf } from '@/core/api-hosts'
 
 /** Where the viewer page shows a stored PDF; `path` is where the server keeps it. */
 export const pdfViewerPath = (path: string, apiHost: string): string =>

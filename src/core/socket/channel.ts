@@ -1,0 +1,63 @@
+import type { Config } from '../config'
+import { PersistTool } from '../persist'
+import type { OwnUser } from '../records/own-user'
+import type { Auth, PageMessage, WorkerMessage } from './messages'
+import workerFilePath from './zozi.worker?worker&url'
+
+export { workerFilePath }
+
+/** Where, how and as whom a page connects. Whatever connects for it before it runs must do exactly the same. */
+
+type Settings = Pick<Config, 'apiHost' | 'buildInfo' | 'isGuestApp' | 'threadType'>
+
+export function authOf(
+  { apiHost, buildInfo, isGuestApp = false }: Settings,
+  { user_uid, token }: OwnUser,
+  path = '',
+): Auth | undefined {
+  if (!user_uid || !token || !/^https?:/.test(apiHost)) return undefined
+  return { username: user_uid, token, appType: buildInfo.appType, isGuestApp, path }
+}
+
+const unprefixed = new PersistTool()
+
+/** All tabs read the same name and so share one worker. */
+export const workerName = () => unprefixed.getItem('yarvWorkerName', 'Yarv-Ws-Worker-1', { raw: true })
+
+/** Leaves a worker that does not answer. All tabs find the same next one, also when they look at once. */
+export function replaceWorker(name: string): void {
+  if (workerName() !== name) return
+  const number = Number(name.split('-').at(-1))
+  unprefixed.setItem('yarvWorkerName', `Yarv-Ws-Worker-${number + 1}`)
+}
+
+export function channelOptions({ apiHost, buildInfo, threadType }: Settings) {
+  const isApple = window.phoneShell?.platform === 'ios' || buildInfo.safari
+  return {
+    socketPath: `${apiHost.replace(/^http/, 'ws')}${isApple ? '/iws' : '/ws'}`,
+    threadType,
+    workerName: workerName(),
+    debug: true,
+  }
+}
+
+export interface PageWorker {
+  postMessage(message: PageMessage): void
+  onmessage: ((event: MessageEvent<WorkerMessage[]>) => void) | null
+}
+
+/** Starts the worker, shared by all tabs or for this one alone. Nothing where the socket must run in the page. */
+export function startWorker(threadType: string, name: string): PageWorker | undefined {
+  const options: WorkerOptions = { name, type: 'module' }
+  let worker: PageWorker
+  if (threadType === 'shared' && 'SharedWorker' in window)
+    worker = new SharedWorker(workerFilePath, options).port
+  else if (!threadType.startsWith('inline') && 'Worker' in window)
+    worker = new Worker(workerFilePath, options)
+  else return undefined
+  window.addEventListener('pagehide', ({ persisted }) => {
+    // The user may come back to a page that the browser has stored: it keeps its socket.
+    if (!persisted) worker.postMessage(['_yarv_leave'])
+  })
+  return worker
+}

@@ -1,0 +1,87 @@
+import { findApiHost, firstRegion } from '../api-hosts'
+import { buildInfo } from '../build-info'
+import type { Config, ThreadType } from '../config'
+import type { Answer } from '../http'
+import { askServer } from '../http'
+import { persist } from '../persist'
+import type { Envelope } from '../protocol'
+import { readStoredSession } from '../stored-session'
+import { wait } from '../wait'
+import type { PageWorker } from './channel'
+import { authOf, channelOptions, startWorker } from './channel'
+import type { PageMessages } from './messages'
+
+type Status = Promise<Answer<Envelope & { status?: string }>>
+
+/** What a small script has begun while the page was still loading. The page takes it over. */
+interface EarlyStart {
+  worker?: PageWorker
+  /** Kind and name of the worker. */
+  thread: string
+  status?: Status
+  apiHost: string
+}
+
+declare global {
+  var earlyStart: EarlyStart | undefined
+}
+
+/** A tester has forced the socket into the page. */
+export const forcedInline = 'FORCE_INLINE_WORKER'
+
+/** How long connecting waits for the server's status (ms). During a maintenance, connecting signs out. */
+export const statusPatience = 1300
+
+const threadOf = (threadType: ThreadType, workerName: string) => `${threadType} ${workerName}`
+
+export const askStatus = (apiHost: string): Status => askServer(`${apiHost}/api/status`)
+
+/**
+ * Connects whoever is signed in. Over a long line that takes as long as loading the page, and needs nothing of it.
+ * It asks the server for nothing yet: pushes are lost until the page has restored the session.
+ */
+export async function connectEarly(
+  threadType: 'shared' | 'web',
+  { isGuestApp }: Pick<Config, 'isGuestApp'> = {},
+): Promise<void> {
+  const host = buildInfo.host.replace(/\/$/, '')
+  const apiHost = findApiHost(host, firstRegion(host)) ?? ''
+  const settings = { apiHost, buildInfo, isGuestApp, threadType }
+  const session = () => readStoredSession()?.userObj ?? {}
+  const auth = authOf(settings, session(), location.pathname)
+  if (!auth || persist.getItem(forcedInline)) return
+
+  const { workerName, socketPath, debug } = channelOptions(settings)
+  const worker = startWorker(threadType, workerName)
+  if (!worker) return
+  const tell = <Type extends keyof PageMessages>(type: Type, payload: Parameters<PageMessages[Type]>[0]) =>
+    worker.postMessage([type, payload])
+  tell('_yarv_config', { socketPath, debug })
+  tell('_yarv_prepare', auth)
+
+  const status = askStatus(apiHost)
+  const early: EarlyStart = { worker, thread: threadOf(threadType, workerName), status, apiHost }
+  globalThis.earlyStart = early
+  const answer = await Promise.race([status.catch(() => undefined), wait(statusPatience)])
+  const isWell = (answer?.body.status ?? 'OK') === 'OK'
+  // From then on the page decides. Somebody may have signed out in another tab meanwhile.
+  if (isWell && early.worker && session().token === auth.token) tell('_yarv_connect', auth)
+}
+
+/** The worker that runs already, if it is the one that the page wants. */
+export function takeEarlyWorker(threadType: ThreadType, workerName: string): PageWorker | undefined {
+  const early = globalThis.earlyStart
+  const worker = early?.worker
+  if (!early || !worker) return undefined
+  early.worker = undefined
+  if (early.thread === threadOf(threadType, workerName)) return worker
+  worker.postMessage(['_yarv_leave'])
+}
+
+/** The answer that is on its way already, if it comes from this server. */
+export function takeEarlyStatus(apiHost: string): Status | undefined {
+  const early = globalThis.earlyStart
+  const status = early?.apiHost === apiHost ? early.status : undefined
+  if (early) early.status = undefined
+  return status
+}
