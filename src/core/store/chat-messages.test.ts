@@ -28,6 +28,7 @@ function conversation({ chunk = 4, held = 10 } = {}) {
   const waiting: (() => void)[] = []
   let isHolding = false
   let isLost = false
+  let loads = 0
 
   const answer = <T>(data: T): Promise<Envelope<T>> => {
     const copy = JSON.parse(JSON.stringify(data)) as T
@@ -35,6 +36,7 @@ function conversation({ chunk = 4, held = 10 } = {}) {
     return new Promise((resolve) => waiting.push(() => resolve(isLost ? { error: 'Lost' } : { data: copy })))
   }
   const history = ({ aroundMsgId, beforeMsgId, sinceMsgId }: DataOf<'chat-history'>) => {
+    loads++
     if (aroundMsgId) return stored.slice(Math.max(0, aroundMsgId - 1 - chunk / 2), aroundMsgId + chunk / 2)
     if (sinceMsgId) return stored.slice(sinceMsgId, sinceMsgId + chunk)
     return stored.slice(0, beforeMsgId ? beforeMsgId - 1 : undefined).slice(-chunk)
@@ -79,6 +81,8 @@ function conversation({ chunk = 4, held = 10 } = {}) {
     ...test,
     stored,
     store,
+    /** How often a part of the history was asked for. */
+    loads: () => loads,
     /** Somebody writes. */
     say: (body?: MessageBody, fields?: Partial<ChatMessage>) => push('new-chat-message', store(body, fields)),
     edit(msg_id: number, message: string, isSeen = true) {
@@ -390,6 +394,31 @@ describe('the unbroken run', () => {
     await vi.advanceTimersByTimeAsync(1)
     expect(texts()).toBe('7 8 9 10')
     expect(root.groupMessagesSynced[group_uid]).toBe(true)
+  })
+
+  it('is asked for once, also by a screen that waits for the record of its conversation', async () => {
+    const { root, answers, say, hold, release, texts, settle, loads } = conversation()
+    const open = () => (root.showGroupMessages(group_uid), root.groupMessages(group_uid))
+    hold()
+    root.loadGroupMessagesAhead(group_uid)
+    say()
+    await release()
+    open()
+    say()
+    await settle()
+    expect(texts()).toBe('7 8 9 10 11 12')
+    expect(loads()).toBe(1)
+
+    // Whoever comes back later sees what is new, and a refusal is no answer.
+    open()
+    expect(loads()).toBe(2)
+    const history = answers['chat-history']
+    answers['chat-history'] = { error: 'Busy' }
+    root.loadGroupMessagesAhead(group_uid)
+    await settle()
+    answers['chat-history'] = history
+    open()
+    expect(loads()).toBe(3)
   })
 
   it('can be asked again for a conversation of which nothing came', async () => {

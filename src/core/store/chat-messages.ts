@@ -39,6 +39,8 @@ export interface ChatMessagesStore extends PushHandlers<ThreadPushes> {
   pushMessage(messages: ChatMessage | ChatMessage[], group_uid?: string): void
   /** The conversation's list at once; its newest messages, or those around one, follow. */
   groupMessages(group_uid: string, aroundMsgId?: number): ChatMessage[]
+  /** For a screen that still waits for the record of its conversation. */
+  loadGroupMessagesAhead(group_uid: string): void
   /** Empties the conversation's list, for the next load. */
   resetGroupMessages(group_uid: string): void
   /** Loads what comes before or after the conversation's list. Whether the server answered. */
@@ -139,6 +141,10 @@ export const _chatMessages = rootMixin<ChatMessagesStore>()({
 
     groupMessages(group_uid, aroundMsgId) {
       return threads(this).load(group_uid, aroundMsgId)
+    },
+
+    loadGroupMessagesAhead(group_uid) {
+      threads(this).loadAhead(group_uid)
     },
 
     resetGroupMessages(group_uid) {

@@ -51,6 +51,8 @@ interface Run<M> {
   awaited: number
   arrived: M[]
   corrected: M[]
+  /** The newest messages were asked for before a screen could do so. */
+  isAhead?: boolean
 }
 
 /** So many messages always stay of a thread that is not on the screen. */
@@ -114,7 +116,7 @@ export class Threads<M extends ThreadMessage> {
   /** From here on messages and corrections may be missed: what is pushed later must not follow the list. */
   interrupt(uid: string): void {
     const list = this.kind.lists[uid]
-    if (list) this.runOf(list).complete = !this.lastId(list)
+    if (list) Object.assign(this.runOf(list), { complete: !this.lastId(list), isAhead: false })
     this.outdated.add(uid)
   }
 
@@ -228,6 +230,9 @@ export class Threads<M extends ThreadMessage> {
   load(uid: string, aroundMsgId?: number): M[] {
     const list = this.list(uid)
     const run = this.runOf(list)
+    const isAhead = run.isAhead && (!!run.awaited || this.kind.synced[uid])
+    run.isAhead = false
+    if (isAhead && !aroundMsgId) return list
     const number = ++run.asked
     const isLatest = () => this.kind.lists[uid] === list && run.asked === number
     const isAwaited = () => isLatest() && !this.kind.synced[uid]
@@ -243,6 +248,11 @@ export class Threads<M extends ThreadMessage> {
     setTimeout(() => isAwaited() && void insist(again, isAwaited), 5000)
 
     return list
+  }
+
+  /** Loads what the thread will ask for when it is drawn. */
+  loadAhead(uid: string): void {
+    this.runOf(this.load(uid)).isAhead = true
   }
 
   /** Whether the newest messages are there and new ones follow them. */
