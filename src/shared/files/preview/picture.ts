@@ -84,8 +84,8 @@ function standIn({ type, uid }: PictureOf) {
   return { src: figures[type], background: `linear-gradient(${direction}, ${colorsOf(uid).join()})` }
 }
 
-/** The picture of a person, a group, a team or an organisation, with stand-ins until it is there. */
-export function usePicture(of: () => PictureOf | undefined) {
+/** The picture of a person, a group, a team or an organisation, with stand-ins until it is `wanted` and there. */
+export function usePicture(of: () => PictureOf | undefined, wanted: () => boolean = () => true) {
   const root = useRoot()
   followUploads(root)
 
@@ -97,8 +97,9 @@ export function usePicture(of: () => PictureOf | undefined) {
     if (subject.value) load(subject.value, `${root.config.apiHost}/store/${subject.value}${query}`)
   }
   watch(
-    [subject, hash],
+    [subject, hash, wanted],
     (_, __, onCleanup) => {
+      if (!wanted()) return
       if (hash.value !== undefined) return ask()
       const late = setTimeout(ask, recordPatience)
       onCleanup(() => clearTimeout(late))
