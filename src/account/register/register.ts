@@ -1,10 +1,12 @@
 import { computed, reactive, ref, watch } from 'vue'
 import { httpApi } from '@/core/http'
+import { insist } from '@/core/persevere'
 import type { Envelope } from '@/core/protocol/envelope'
 import { hasServer } from '@/core/api-hosts'
 import { useI18n, useI18nActions } from '@/core/region'
 import type { MainRoot } from '@/core/root'
 import { isLostReply } from '@/core/socket/messages'
+import type { GuestUpgrade } from '@/core/store/account'
 import {
   anyInvalid,
   fieldState,
@@ -106,12 +108,20 @@ export function useRegister(root: MainRoot) {
     isRegionKnown.value = true
   }
 
-  async function checkUpgrade() {
-    const { data, error } = await root.guestValidateUpgrade(String(params.code))
+  /** Whether the server has said something about the link. */
+  async function checkUpgrade(): Promise<boolean> {
+    const asked = apiHost.value
+    const reply = await root.guestValidateUpgrade(String(params.code))
+    if (asked !== apiHost.value) return checkUpgrade()
+    if (isLostReply(reply)) return false
+    takeUpgrade(reply)
+    return true
+  }
+
+  function takeUpgrade({ data, error }: Envelope<GuestUpgrade>) {
     if (error || !data) {
       page.closed = 'link'
-      root.$toaster.warn('Invalid Link', { keepAlive: root.buildInfo.isPhoneWebApp })
-      if (root.buildInfo.isPhoneWebApp) void root.$router.replace('/app-store')
+      root.$toaster.warn('Invalid Link')
       return
     }
     page.closed = null
@@ -140,7 +150,7 @@ export function useRegister(root: MainRoot) {
       page.canUseForm = true
       root.registerObj = undefined
     }
-    if (isUpgrade) void checkUpgrade()
+    if (isUpgrade) void insist(checkUpgrade, () => root.$route.params.code === params.code)
     setTimeout(askTopbar, topbarDelay)
   }
   prepare()
