@@ -77,6 +77,7 @@ async function loadCurrentCalls(root: Root): Promise<Envelope> {
     for (const uid of known) if (!uids.has(uid) && !isOvertaken(uid)) endCall(root, uid)
   }
   await store((calls) => root.rtcSyncCall(calls))
+  if (reply.data) root.wsCompleted('calls')
   return reply
 }
 
