@@ -19,8 +19,11 @@ export function isValueMissing({ type, value }: Pick<Identifier, 'type' | 'value
 const patterns = new Map<string, RegExp>()
 const anything = /(?:)/
 
-/** One repetition at most, from the beginning on: such a pattern takes no longer than its text. */
-const isQuick = (pattern: string) => /^\^[^|*+?{]*(?:[*+?{][^|*+?{]*)?$/.test(pattern)
+/**
+ * One repetition at most, from the beginning on, that is not repeated by its number or name: such a pattern takes no
+ * longer than its text.
+ */
+const isQuick = (pattern: string) => /^\^(?!.*\\[1-9k])[^|*+?{]*(?:[*+?{][^|*+?{]*)?$/.test(pattern)
 
 /** A pattern that is none lets everything pass. */
 function fitsPattern(text: string, pattern: string, { fitsSlowly }: ValueChecks): boolean {

@@ -25,13 +25,17 @@ function judge(pattern: string, value: string) {
   return settled(() => error.value)
 }
 
-test('a pattern that takes years lets its value pass, and is stopped', async () => {
-  worker.answers = false
-  const verdict = judge(String.raw`^(\w+\s?)*$`, `${'a'.repeat(60)}!`)
-  await vi.advanceTimersByTimeAsync(1000)
-  expect(await verdict).toBeUndefined()
-  expect(worker.terminate).toHaveBeenCalledOnce()
-})
+test.each([String.raw`^(\w+\s?)*$`, String.raw`^(.*)\1$`])(
+  '%s may take years: its value passes, and it is stopped',
+  async (pattern) => {
+    worker.answers = false
+    worker.terminate.mockClear()
+    const verdict = judge(pattern, `${'a'.repeat(60)}!`)
+    await vi.advanceTimersByTimeAsync(1000)
+    expect(await verdict).toBeUndefined()
+    expect(worker.terminate).toHaveBeenCalledOnce()
+  },
+)
 
 test('any other pattern judges', async () => {
   worker.answers = true
