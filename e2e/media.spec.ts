@@ -30,12 +30,11 @@ test('files are looked at, enlarged, saved and taken away again', async ({ openA
   await expect(samir.getByTestId('action:preview-file|Gas 0755.pdf')).toBeVisible()
 })
 
-test('the viewer page draws a PDF for whoever is signed in', async ({ openAs }) => {
+test('the viewer page draws a PDF for as long as its reader is signed in', async ({ openAs }) => {
   const file = `${ward}/${uidOf('file:Gas 0755.pdf')}`
   const address = `/pdf/viewer.html?raw=${file}:::http://localhost:6021#pagemode=none`
   const page = await openAs('tom', address)
   await expect(page.getByText('Arterial blood gas')).toBeVisible()
-  await page.evaluate(() => localStorage.clear())
-  await page.reload()
+  await (await page.context().newPage()).goto('/logout')
   await expect(page.getByText('Sign in to Zozi in this browser')).toBeVisible()
 })

@@ -10,6 +10,7 @@ import { EventBus, LinkTarget, PDFLinkService, PDFViewer } from 'pdfjs-dist/lega
 import { buildInfo } from '@/core/build-info'
 import { fetchKept } from '@/core/fetch-kept'
 import { safeAddress } from '@/core/file-address'
+import { persist } from '@/core/persist'
 import { readStoredSession } from '@/core/stored-session'
 import { requestedPdf } from './pdf-address'
 import './pdf-page.css'
@@ -78,6 +79,9 @@ async function open() {
   if (!address) return tell('There is no such file.', 'Open Zozi', () => location.assign('/'))
   if (!token)
     return tell('Sign in to Zozi in this browser to see the file.', 'Sign in', () => location.assign('/'))
+  persist.on('lastLogin', () => {
+    if (readStoredSession()?.userObj?.token !== token) location.reload()
+  })
 
   const file = await fetchPdf(address, token)
   Object.assign(find('download'), { href: await safeAddress(file), hidden: window.top !== window })
