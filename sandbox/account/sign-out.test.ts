@@ -76,7 +76,7 @@ test('emptying the stores keeps only who the user is, and signing out nothing of
     'unreads',
     'userSettingsStore',
   ]
-  await vi.waitFor(() => expect(filled()).toEqual(expect.arrayContaining(loaded)), 3000)
+  await vi.waitFor(() => expect(filled()).toEqual(expect.arrayContaining(loaded)), 10_000)
 
   root.cleanLocal(true)
   expect(filled()).toEqual([

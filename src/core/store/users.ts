@@ -1,7 +1,7 @@
 import { debounce } from '../debounce'
 import { remove, upsert } from '../list'
 import { LookUp } from '../look-up'
-import { perRoot, perUser } from '../per-root'
+import { perRoot, perUser, stayAt } from '../per-root'
 import { loadOnConnection } from '../persevere'
 import type { ContactProfile, PeoplePushes, PeopleRequests, UserReport } from '../protocol/people'
 import type { Envelope, PushHandlers, ReplyOf } from '../protocol'
@@ -192,9 +192,11 @@ export const _users = rootMixin<UsersStore>()({
     },
 
     async getMyContacts() {
+      const isHere = stayAt(this)
       const reply = await loadUids(this, 'my-contacts-array', 'myContactsStore')
       await loadUids(this, 'my-team-contacts-array', 'myTeamContactsStore')
-      if (reply.data) {
+      // Nobody asks for the contacts of whoever was here before.
+      if (reply.data && isHere()) {
         const known = KnownUsers(this.knownUserStore)
         void this.getKnownUsers(reply.data.filter((uid) => !known.get(uid)?.first_name))
         void userLookUp(this).refresh(reply.data)
