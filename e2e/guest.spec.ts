@@ -180,6 +180,22 @@ test('the link to a sent case opens it for its guest, and for nobody else', asyn
   await other.context().close()
 })
 
+test('a link that signs in asks whoever is signed in already', async ({ openAs }) => {
+  const page = await openAs('ruth', chat(respiratory, 'new'))
+  const chats = page.getByTestId('open-chats')
+  const ofRuth = 'Marion Tate'
+  await expect(chats).toContainText(ofRuth)
+  for (const [answer, isRuth] of [
+    ['No', true],
+    ['Yes', false],
+  ] as const) {
+    await page.goto(`${chat(respiratory, 'new')}?from=mail#${loginKeyOf(personUid('desmond'))}`)
+    await answerPrompt(page, answer)
+    await expect(page).toHaveURL(/\/new(\?from=mail)?$/)
+    await expect(chats.getByText(ofRuth)).toHaveCount(isRuth ? 1 : 0)
+  }
+})
+
 test('chats with two teams do not mix, and the next guest sees nothing of the last', async ({
   page,
   sandbox,

@@ -5,7 +5,8 @@ import { personUid } from '../sandbox/account/people'
 import { providerReturn } from '../sandbox/account/sign-in'
 import type { Sandbox } from '../sandbox/server'
 import { uidOf } from '../sandbox/uid'
-import { answerPrompt, expect, rootOf, test } from './fixtures'
+import { answerPrompt, expect, rootOf, test, thread } from './fixtures'
+import { heldBy } from './traces'
 
 const field = (page: Page, name: string) => page.getByRole('textbox', { name, exact: true })
 const submit = (page: Page) => page.getByTestId('action:submit').click()
@@ -123,7 +124,10 @@ test('signing out ends the session on the server and in every tab', async ({ ope
 
 /** The stored session has no name; that comes with the profile. */
 const expectUser = (page: Page, name: string) =>
-  expect.poll(async () => (await rootOf(page)).evaluate(({ userObj }) => userObj.first_name)).toBe(name)
+  // Whoever comes after somebody else gets a new page, which may be on its way.
+  expect(async () =>
+    expect(await (await rootOf(page)).evaluate(({ userObj }) => userObj.first_name)).toBe(name),
+  ).toPass()
 
 const hasSession = ({ world }: Sandbox, firstName: string) =>
   [...world.sessions.values()].some(({ user_uid, ended }) => user_uid === personUid(firstName) && !ended)
@@ -226,6 +230,28 @@ test('signing out leaves no caller on the screen and no notifications for the ne
   await expect(page).toHaveURL('/')
   await expect(page.getByLabel('Answer call')).toHaveCount(0)
   await expect.poll(() => notifiedUser(page), { timeout: 4000 }).toBe(null)
+})
+
+test('whoever signs out leaves none of their texts in memory or in the browser', async ({
+  openAs,
+  sandbox: { world },
+}) => {
+  const messages = world.messages.get(uidOf('group:ward-7b'))!.map(({ body }) => body.message!)
+  const texts = ['Finchley', ...messages.filter((text) => /^[\w ,.]{20,}$/.test(text)).slice(-5)]
+  const page = await openAs('amelia', thread('ward-7b'))
+  const other = await page.context().newPage()
+  await other.goto('/patients')
+  await expect(page.getByText(texts.at(-1)!)).toBeVisible()
+  await expect(other.getByText('Finchley').first()).toBeVisible()
+  expect(await heldBy(page, texts)).toEqual(texts)
+
+  await page.getByTestId('action:toggle-menu(text)').click()
+  await page.getByTestId('action:logout').click()
+  await page.getByTestId('action:yes').click()
+  for (const tab of [page, other]) {
+    await expect(field(tab, 'Email Address')).toBeVisible()
+    expect(await heldBy(tab, texts)).toEqual([])
+  }
 })
 
 const isConnected = (page: Page) =>

@@ -17,6 +17,8 @@ export interface BusEvents {
   /** The reason, of this and the next. */
   'logout-intent': string
   'logout-complete': string
+  /** Before the stores are emptied, whoever has ended the session: what somebody is writing has to be kept now. */
+  'session-ends': undefined
   /** The socket is authenticated; lists load on it. */
   connected: undefined
   'user-obj-ready': undefined

@@ -27,9 +27,11 @@ export function writeStoredSession(session: StoredSession | null, before: Stored
   persist.obfuscation.setItem('lastLogin', isEmpty ? null : session)
 }
 
+const isStored = (token: string) =>
+  persist.obfuscation.getItem<StoredSession>('lastLogin')?.userObj?.token === token
+
 function removeStored(token: string) {
-  const stored = persist.obfuscation.getItem<StoredSession>('lastLogin')
-  if (stored?.userObj?.token === token) persist.removeItem('lastLogin')
+  if (isStored(token)) persist.removeItem('lastLogin')
 }
 
 /** The user signs out in this tab; all others hear of it. */
@@ -41,9 +43,14 @@ export function endStoredSession(token: string): void {
 /** Browsers share what is stored with a delay (ms). */
 const sharingTime = 1000
 
+let leaving = Promise.resolve()
+
 /** The session has ended elsewhere. Another tab may have stored the next one already, which must stay. */
-export async function leaveStoredSession(token: string): Promise<void> {
+export function leaveStoredSession(token: string): void {
   ended = token
-  await wait(sharingTime)
-  removeStored(token)
+  if (!isStored(token)) return
+  leaving = wait(sharingTime).then(() => removeStored(token))
 }
+
+/** Settles when no new page can take up the session that this one has left. */
+export const storedSessionIsLeft = (): Promise<void> => leaving

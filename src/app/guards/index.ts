@@ -1,6 +1,7 @@
 import type { RouteLocationNormalized } from 'vue-router'
 import type { MainRoot } from '@/core/root'
 import { providerAnswer } from '@/account/login/provider-answer'
+import { beginPage, isUsed, loadAnew } from '@/shared/frame/fresh-page'
 import type { AppRouter } from '../routing'
 import { installAccountRedirects } from './account'
 import { installAdminRouteGuard } from './admin'
@@ -34,7 +35,8 @@ export function installRouteGuards(router: AppRouter, root: MainRoot): void {
     if (root.isDesktop && (path === '/orgs' || path === '/teams')) return '/'
   }
 
-  router.beforeEach((to) => {
+  beginPage(root)
+  router.beforeEach(async (to) => {
     const isSignedIn = !!root.userObj.token
     if (to.path === '/' && isSignedIn && !providerAnswer(to.query)) return '/messages'
     // The stored session is restored after the first page: then the one for signing in need not even load.
@@ -43,7 +45,9 @@ export function installRouteGuards(router: AppRouter, root: MainRoot): void {
       askToSignIn(root)
       return '/'
     }
-    return placement(to)
+    const elsewhere = placement(to)
+    if (!elsewhere && isUsed(root)) await loadAnew(root, to.fullPath)
+    return elsewhere
   })
   root.when(root, 'tierChange', () => {
     const target = placement(router.currentRoute.value)

@@ -3,6 +3,7 @@ import { sameContent } from '@/core/records/upsertable'
 import type { MainRoot } from '@/core/root'
 import { isLostReply } from '@/core/socket/messages'
 import { wait } from '@/core/wait'
+import { isUsed } from '@/shared/frame/fresh-page'
 
 declare global {
   /** This page has just registered a new person. */
@@ -20,7 +21,7 @@ const staying = [
   'Web Integration',
 ]
 
-const orgPatience = 5000
+const patience = 5000
 
 /** The path, if it leads to a page behind the sign-in. It may come from outside. */
 function privatePath({ $router }: MainRoot, path = ''): string | undefined {
@@ -35,7 +36,7 @@ function privatePath({ $router }: MainRoot, path = ''): string | undefined {
  * heard, it does: the set-up asks again.
  */
 async function acceptsNewcomers(root: MainRoot, org_uid: string, isDirect: boolean): Promise<boolean> {
-  const reply = await Promise.race([root.orgGet(org_uid), wait(orgPatience)])
+  const reply = await Promise.race([root.orgGet(org_uid), wait(patience)])
   if (!reply || isLostReply(reply)) return true
   if (!reply.data) console.warn('The organisation could not be loaded:', reply.error)
   return !!(isDirect ? reply.data?.allow_direct_registration : reply.data?.sso_provisioning_token)
@@ -73,6 +74,10 @@ async function usualPath(root: MainRoot): Promise<string | undefined> {
     data.path = saved ?? setupPath
   }
   if (!data.path) return target
-  if (!sameContent(data, root.userAttr.regoInitData)) void root.userAttrAdd('regoInitData', data)
+  if (!sameContent(data, root.userAttr.regoInitData)) {
+    const saved = root.userAttrAdd('regoInitData', data)
+    // A new page knows only what the server does.
+    if (isUsed(root)) await Promise.race([saved, wait(patience)])
+  }
   return root.buildInfo.appType === 'app' ? '/messages' : target
 }

@@ -6,6 +6,7 @@ import { rootMixin } from '@/core/root-mixin'
 import { refusedAtStart } from '@/core/store/connection'
 import type { SignInReply } from '@/core/store/sign-in'
 import { givingWay } from '@/core/store/sign-in'
+import { isLeaving, isUsed } from '@/shared/frame/fresh-page'
 import { landingPath } from './landing'
 
 /** New people are led through the set-up; the mark goes with their next sign-in. */
@@ -41,6 +42,12 @@ async function handleLoginSuccess(root: MainRoot) {
   } else {
     await land(root, path)
   }
+}
+
+/** Whoever goes back after a sign-out finds no page of the last user, nor does the next one. */
+function isBack() {
+  const [visit] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
+  return visit?.type === 'back_forward'
 }
 
 async function handleNoCredentials(root: MainRoot) {
@@ -93,7 +100,10 @@ function handleLogoutComplete(root: MainRoot, reason: string) {
   if (reason === refusedAtStart) return handleNoCredentials(root)
   if (keptAfterLogout.includes(String(root.$route.name))) return
   root.initPath = '/'
-  if (reason !== givingWay || !root.$route.meta.noLoginRequired) void root.$router.replace('/')
+  // Whoever goes on here has a page of their own to go to.
+  if (reason === givingWay) return
+  isLeaving.value = isUsed(root) && !root.$route.meta.noLoginRequired
+  void root.$router.replace('/')
 }
 
 /** Takes people to the right page when a session begins or ends. */
@@ -102,7 +112,10 @@ export const loginLifecycleMixin = rootMixin<object, MainRoot>()({
     // Earlier versions kept the address of whoever signed in last.
     localStorage.removeItem('_lastEmailLogin')
     this.when(this, 'login-success', () => handleLoginSuccess(this).then(() => drawPage(this)))
-    this.when(this, 'no-credentials', () => handleNoCredentials(this).then(() => drawPage(this)))
+    this.when(this, 'no-credentials', () => {
+      if (isBack()) this.initPath = '/'
+      return handleNoCredentials(this).then(() => drawPage(this))
+    })
     this.when(this, 'login-failure', (reply) => handleLoginFailure(this, reply as SignInReply))
     this.when(this, 'logout-intent', () => handleLogoutIntent(this))
     this.when(this, 'logout-complete', (reason) => handleLogoutComplete(this, reason))

@@ -96,6 +96,15 @@ const leaving = perRoot((): { reason?: string } => ({}))
 /** How long signing out waits for the server. */
 const logoutPatience = 3000
 
+/** Whatever a screen does with such news must keep nobody signed in. */
+function prepareScreens(tell: () => void) {
+  try {
+    tell()
+  } catch (failure) {
+    console.error('A screen could not prepare for signing out', failure)
+  }
+}
+
 async function post<T extends Envelope>(root: Root, path: string, data: unknown): Promise<T> {
   const reply = await httpApi<T>(root.config.apiHost + path, data)
   // The server may be in maintenance.
@@ -239,10 +248,7 @@ export const signIn = rootMixin<AccessStore>()({
       const older = isElse(this) ? this : readStoredSession()
       if (!older?.userObj || !isElse(older)) return true
       if (!this.wsConnected) await this.endSession(older.userObj)
-      if (!this.userObj.token) return true
-      await this.userLogout(givingWay)
-      // No screen of theirs may stay.
-      if (!this.$route.meta.noLoginRequired) await this.$router.replace('/')
+      if (this.userObj.token) await this.userLogout(givingWay)
       return true
     },
 
@@ -294,11 +300,7 @@ export const signIn = rootMixin<AccessStore>()({
     async userLogout(reason = '') {
       const { token } = this.userObj
       leaving(this).reason = reason
-      try {
-        this.trigger('logout-intent', reason)
-      } catch (failure) {
-        console.error('A screen could not prepare for signing out', failure)
-      }
+      prepareScreens(() => this.trigger('logout-intent', reason))
       if (token) {
         useEventTracer().trace('userLogout', { reason })
         // Otherwise they would stay in it for the others, and nobody could call them.
@@ -316,12 +318,14 @@ export const signIn = rootMixin<AccessStore>()({
       const { token } = this.userObj
       const reason = leaving(this).reason ?? given
       leaving(this).reason = undefined
-      if (token) void leaveStoredSession(token)
+      if (token) leaveStoredSession(token)
+      prepareScreens(() => this.trigger('session-ends'))
       try {
         this.enableEventTraces(false, 'postUserLogout', reason)
         this.cleanLocal()
         this.trigger('logout-complete', reason)
-        if (reason === 'MICROSOFT_MISMATCH') this.$toaster.warn('Microsoft Teams User Mismatch.')
+        if (reason === 'MICROSOFT_MISMATCH')
+          this.$toaster.warn('Microsoft Teams User Mismatch.', { keepAlive: true })
         return true
       } catch (failure) {
         console.error('Signing out failed', failure)

@@ -19,7 +19,8 @@ export interface GuestAuthStore {
   validateOutboundGuestToken(token: string): Promise<Envelope & Pick<GuestSession, 'guest_case_link'>>
   guestUpgradeLink(): Promise<ReplyOf<'guest-upgrade-link'>>
   guestUserSSOLink(): Promise<ReplyOf<'guest-user-sso-link'>>
-  _finishLoginGuestUser(session: Partial<GuestSession>): void
+  /** Does nothing where somebody else is signed in and wants to stay. */
+  _finishLoginGuestUser(session: Partial<GuestSession>): Promise<void>
 }
 
 /** A success has data; without them no code was sent, and nobody is signed in. */
@@ -33,7 +34,7 @@ export const guestAuthApiMixin = rootMixin<GuestAuthStore, GuestRoot>()({
     async registerGuestUser(form) {
       const url = `${this.config.apiHost}/api/register-guest`
       const data = dataOf(await askServer<Envelope<GuestSignInData>>(url, form))
-      if (data.token) this._finishLoginGuestUser(data)
+      if (data.token) await this._finishLoginGuestUser(data)
       return data
     },
 
@@ -41,14 +42,14 @@ export const guestAuthApiMixin = rootMixin<GuestAuthStore, GuestRoot>()({
       const url = `${this.config.apiHost}/api/guest-login-validate-otp`
       const form: GuestPasscode = { otp, user_uid, guest_outbound_token }
       const data = dataOf(await askServer<Envelope<GuestSession>>(url, form))
-      this._finishLoginGuestUser(data)
+      await this._finishLoginGuestUser(data)
       return data
     },
 
     async validateLoginKey(key) {
       const url = `${this.config.apiHost}/api/guest-validate-login/${encodeURIComponent(key)}`
       const answer = await askServer<Envelope<GuestSession>>(url)
-      this._finishLoginGuestUser(dataOf(answer))
+      await this._finishLoginGuestUser(dataOf(answer))
       return answer.body
     },
 
@@ -65,8 +66,10 @@ export const guestAuthApiMixin = rootMixin<GuestAuthStore, GuestRoot>()({
       return this.wsApi('guest-user-sso-link')
     },
 
-    _finishLoginGuestUser({ token, user_uid, first_name, last_name, is_guest }) {
-      this.setUserObj({ token, user_uid, first_name, last_name, is_guest }, 'guest login')
+    async _finishLoginGuestUser({ token, user_uid, first_name, last_name, is_guest }) {
+      const session = { token, user_uid, first_name, last_name, is_guest }
+      if (!(await this.giveWayTo(session))) return this.endSession(session)
+      this.setUserObj(session, 'guest login')
       if (this.userObj.token) this.trigger('login-success')
     },
   },

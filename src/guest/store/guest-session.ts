@@ -1,5 +1,7 @@
 import { rootMixin } from '@/core/root-mixin'
-import { isStartOf } from '../new-chats'
+import { givingWay } from '@/core/store/sign-in'
+import { beginPage, isLeaving, isUsed, loadAnew } from '@/shared/frame/fresh-page'
+import { isStartOf, startPathOf } from '../new-chats'
 import type { GuestRoot } from '../root'
 import { chatPathIn } from '../router'
 import { forgetLoginForm } from '../sign-in/form'
@@ -18,12 +20,17 @@ function loginKeyIn({ $route }: GuestRoot): string | undefined {
   return isJump ? undefined : hash
 }
 
+/** Whoever presses such a link is its guest, although the browser may know another one. */
 async function validateFastLogin(root: GuestRoot, key?: string) {
-  if (root.userObj.token || !key) return
+  if (!key) return
+  const { path, query } = root.$route
+  const ownChats = startPathOf(root)
   try {
-    await root.validateLoginKey(key)
+    const { data } = await root.validateLoginKey(key)
+    if (data?.user_uid !== root.userObj.user_uid) await root.$router.replace(ownChats)
   } catch (failure) {
     console.warn('The link does not sign in:', (failure as Error).message)
+    if (root.userObj.token) await root.$router.replace({ path, query })
   }
 }
 
@@ -46,6 +53,14 @@ async function validateOutboundToken(root: GuestRoot) {
   await $router.replace(path ?? $route.path)
 }
 
+async function leave(root: GuestRoot) {
+  const path = root.postLogoutPath
+  root.postLogoutPath = undefined
+  isLeaving.value = isUsed(root)
+  if (isLeaving.value) await loadAnew(root, path ?? root.$route.fullPath)
+  if (path) await root.$router.replace(path)
+}
+
 /** What happens when a guest's session begins or ends. */
 export const guestSessionMixin = rootMixin<Pick<GuestRoot, 'postLogoutPath'>, GuestRoot>()({
   ofPage: () => ({ postLogoutPath: undefined }),
@@ -57,24 +72,27 @@ export const guestSessionMixin = rootMixin<Pick<GuestRoot, 'postLogoutPath'>, Gu
   },
 
   created() {
+    beginPage(this)
     this.when(this, 'initialized', async () => {
       const key = loginKeyIn(this)
       // Keys and tokens are known in the region of the team.
       await this.followTeamRegion()
-      await validateFastLogin(this, key)
+      if (!isLeaving.value) await validateFastLogin(this, key)
     })
     this.when(this, 'login-success', () => {
       clearTimeout(asking)
       asking = setTimeout(() => this.askNotificationPermission(), askAfter)
-      if (loginKeyIn(this)) void this.$router.replace({ path: this.$route.path, query: this.$route.query })
+      // The key may belong to somebody else than the stored session.
+      if (!this.isInitialized) return
+      const { path, query } = this.$route
+      if (isUsed(this)) void loadAnew(this, this.$router.resolve({ path, query }).fullPath)
+      else if (loginKeyIn(this)) void this.$router.replace({ path, query })
     })
     this.when(this, 'logout-intent', () => clearTimeout(asking))
     this.when(this, 'logout-complete', (reason) => {
       if (reason === menuLogout) forgetLoginForm()
       clearTimeout(asking)
-      const path = this.postLogoutPath
-      this.postLogoutPath = undefined
-      if (path) void this.$router.replace(path)
+      if (reason !== givingWay) void leave(this)
     })
   },
 })

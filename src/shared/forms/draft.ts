@@ -1,5 +1,6 @@
 import { nextTick, onBeforeUnmount, onMounted, watch } from 'vue'
 import { persist } from '@/core/persist'
+import { useWhen } from '@/core/use-when'
 import type { FieldPath } from './snapshot'
 import { makeSnapshot } from './snapshot'
 
@@ -34,6 +35,7 @@ export function useDraft<T>(key: string | undefined, read: () => T | null) {
     if (store.obfuscation.setItem(key, text)) known = text
   }
 
+  useWhen('session-ends', save)
   onMounted(() => window.addEventListener('pagehide', save))
   onBeforeUnmount(() => {
     window.removeEventListener('pagehide', save)

@@ -1,5 +1,7 @@
 import { createApp, h, nextTick } from 'vue'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { EventBus } from '@/core/event-bus'
+import { whenTrigger } from '@/core/event-bus'
 import { persist } from '@/core/persist'
 import ChatInput from './ChatInput.vue'
 
@@ -13,15 +15,17 @@ afterEach(() => document.body.replaceChildren())
 async function open(props: object = {}) {
   const submit = vi.fn()
   const app = createApp({
+    mixins: [whenTrigger],
     data: () => ({ wsConnected: true, config: { buildInfo: { appType: 'web' } } }),
     render: () => h(ChatInput, { storeKey: 'ward-7b', onSubmit: submit, ...props }),
   })
-  app.mount(document.body.appendChild(document.createElement('div')))
+  const root = app.mount(document.body.appendChild(document.createElement('div'))) as unknown as EventBus
   await nextTick()
   const field = document.querySelector<HTMLElement>('.chat-input__field')!
   return {
     submit,
     field,
+    root,
     close: () => app.unmount(),
     write(text: string) {
       field.textContent = text
@@ -47,6 +51,16 @@ it('keeps a text that was not sent for the next time, but not one that was', asy
   second.close()
 
   expect((await open()).field.textContent).toBe('')
+})
+
+it('keeps what somebody is writing while their session ends', async () => {
+  const { write, root, close } = await open()
+  write('Give 5 mg')
+  root.trigger('session-ends')
+  persist.user = null
+  close()
+  persist.user = 'amelia'
+  expect((await open()).field.textContent).toBe('Give 5 mg')
 })
 
 it.each([

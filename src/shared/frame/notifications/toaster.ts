@@ -1,5 +1,6 @@
 import type { App } from 'vue'
 import { getCurrentInstance } from 'vue'
+import { persist } from '@/core/persist'
 import { fieldErrorsText, sorry } from '@/core/refusal'
 import type { Envelope } from '@/core/protocol/envelope'
 import { sanitizeHTML } from '@/core/sanitize'
@@ -74,6 +75,8 @@ const capIcons = {
 interface OpenToast extends ToastHandle {
   keepAlive: boolean
   key?: string
+  /** What `open` takes to show it again. */
+  words: [kind: Kind, text: string, duration: number, options?: ToastOptions, key?: string]
 }
 
 const leaveDelay = 250
@@ -141,18 +144,34 @@ const SLOW_SPEED = 8000
 
 let openToasts: OpenToast[] = []
 
-function open(
-  kind: Kind,
-  text: string,
-  duration: number,
-  options: ToastOptions = {},
-  key?: string,
-): ToastHandle {
+function open(...words: OpenToast['words']): ToastHandle {
+  const [kind, text, duration, options = {}, key] = words
   const handle = draw(kind, text, { duration, ...options })
   // Toasts that are gone would stay in memory for as long as nobody changes the screen.
   openToasts = openToasts.filter((toast) => !toast.disposed())
-  openToasts.push(Object.assign(handle, { keepAlive: !!options.keepAlive, key }))
+  openToasts.push(Object.assign(handle, { keepAlive: !!options.keepAlive, key, words }))
   return handle
+}
+
+const carried = 'toastsOfLastPage'
+
+/** What outlives a change of screen is there again when the client loads its page anew. Buttons can't be kept. */
+export function carryToasts(): void {
+  const kept = openToasts.filter(({ keepAlive, words, disposed }) => {
+    return keepAlive && !words[3]?.action && !disposed()
+  })
+  if (kept.length)
+    persist.setItem(
+      carried,
+      kept.map(({ words }) => words),
+      { sessionStorage },
+    )
+}
+
+function showCarried() {
+  const all = persist.getItem<OpenToast['words'][]>(carried, [], { sessionStorage })
+  persist.removeItem(carried, { sessionStorage })
+  for (const words of all) open(...words)
 }
 
 type ShowKind = 'show' | 'info' | 'success' | 'error' | 'warn'
@@ -231,6 +250,7 @@ export const ToasterPlugin = {
   install(app: App) {
     app.config.globalProperties.$toaster = ToasterAPI
     document.body.append(list)
+    showCarried()
   },
 }
 
