@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { PersistTool, persist } from './persist'
 
-const otherPageWrites = (key: string, newValue: string | null) =>
+const otherPageWrites = (key: string | null, newValue: string | null) =>
   window.dispatchEvent(new StorageEvent('storage', { key, newValue }))
 
 beforeEach(() => {
@@ -68,6 +68,9 @@ describe('the persist tool', () => {
     otherPageWrites('🧭 b', '1')
     otherPageWrites('🧭 c', '1')
     expect(heard).toHaveBeenCalledTimes(2)
+    // It has cleared everything.
+    otherPageWrites(null, null)
+    expect(heard).toHaveBeenCalledTimes(3)
   })
 
   it('survives a storage that is full or refused', () => {

@@ -51,7 +51,9 @@ const listen = () => {
   if (isListening) return
   isListening = true
   window.addEventListener('storage', (event) => {
-    for (const notify of [...(listeners.get(event.key ?? '')?.values() ?? [])]) notify(event)
+    // Without a key, everything has gone.
+    const concerned = event.key === null ? [...listeners.values()] : [listeners.get(event.key)]
+    for (const notify of concerned.flatMap((known) => [...(known?.values() ?? [])])) notify(event)
   })
 }
 

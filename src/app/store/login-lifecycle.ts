@@ -92,7 +92,13 @@ function handleLogoutIntent(root: MainRoot) {
 }
 
 /** Pages whose visitors sign out only to go on there. */
-const keptAfterLogout = ['Register-Upgrade', 'Org-Registration', 'Confirm-Email', 'Confirm-Change-Email']
+const keptAfterLogout = [
+  'Register-Upgrade',
+  'Org-Registration',
+  'Reset-password',
+  'Confirm-Email',
+  'Confirm-Change-Email',
+]
 
 function handleLogoutComplete(root: MainRoot, reason: string) {
   if (root.isMicrosoftTeams) return window.location.assign('/ms-teams')
