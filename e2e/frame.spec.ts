@@ -163,6 +163,7 @@ test('messages and calls are heard once, whichever tabs may play', async ({ open
     },
     heard: () =>
       (HTMLMediaElement.prototype.play = async function () {
+        if (this.muted) return
         void (window as unknown as { hear(sound: string): void }).hear(this.loop ? 'call' : 'message')
         setTimeout(() => this.dispatchEvent(new Event('ended')), 500)
       }),

@@ -12,6 +12,7 @@ test('messages sound although the first answer about their sounds was lost', asy
     .fn(async () => Response.json(sounds))
     .mockRejectedValueOnce(new TypeError('Failed to fetch'))
   vi.stubGlobal('fetch', fetch)
+  vi.spyOn(await import('../frame/notifications/sounds'), 'prepareSounds').mockReturnValue()
   const { root } = testRoot({ slices: [notifications], members: { currentCall: null } })
   root.trigger('initialized')
   await vi.advanceTimersByTimeAsync(5000)

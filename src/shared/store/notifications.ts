@@ -31,6 +31,7 @@ const loadMessages = () =>
     messages = undefined
     throw failure
   }))
+const importSounds = () => loadPatiently(() => import('../frame/notifications/sounds'))
 const loadWebPush = () => loadPatiently(() => import('../frame/notifications/web-push'))
 
 const hasSystemNotifications = 'Notification' in window
@@ -92,8 +93,7 @@ export const notifications = rootMixin<NotificationsStore>()({
       })
     const addSounds = async () => {
       if (this.notificationSounds.length) return
-      const { loadSounds } = await loadPatiently(() => import('../frame/notifications/sounds'))
-      this.notificationSounds = await loadSounds(this)
+      this.notificationSounds = await (await importSounds()).loadSounds(this)
     }
     this.when(this, 'initialized', () =>
       setTimeout(async () => {
@@ -101,6 +101,8 @@ export const notifications = rootMixin<NotificationsStore>()({
         this.when(this, 'connected', addSounds)
         if (canPush) (await loadWebPush()).followWebPush(this)
         await addSounds()
+        const { prepareSounds } = await importSounds()
+        prepareSounds()
       }, startsAfter),
     )
   },

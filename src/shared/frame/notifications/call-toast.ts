@@ -1,5 +1,5 @@
 import type { Root } from '@/core/root'
-import { startSound } from './sounds'
+import { ringtone, startSound } from './sounds'
 
 const ringsFor = 5 * 60_000
 
@@ -9,7 +9,7 @@ function ring(callUid: string): () => void {
   const { signal } = life
   const isOver = new Promise((resolve) => signal.addEventListener('abort', resolve))
   const play = async () => {
-    const begun = startSound('/sounds/zozi_call_notification.wav', true)
+    const begun = startSound(ringtone, true)
     // A call may be over before its sound has begun.
     void isOver.then(() => begun.then((sound) => sound.pause())).catch(() => {})
     await Promise.race([begun, isOver])

@@ -43,11 +43,33 @@ async function fileOf(path: string): Promise<string> {
   return files.get(path) ?? path
 }
 
-/** Milliseconds in which a sound begins, or never will. Only in the background is that known to happen. */
+export const ringtone = '/sounds/zozi_call_notification.wav'
+
+let hasPlayed = false
+
+/**
+ * In the background, browsers start no sound in a page that has never played one in sight, and don't say so. It plays
+ * one unheard as soon as somebody looks at it.
+ */
+export function prepareSounds(): void {
+  const prepare = async () => {
+    if (document.hidden || hasPlayed) return
+    const sound = Object.assign(new Audio(await fileOf(ringtone)), { muted: true })
+    await sound.play()
+    sound.pause()
+    hasPlayed = true
+  }
+  const tryNow = () => void prepare().catch(() => {})
+  document.addEventListener('visibilitychange', tryNow)
+  tryNow()
+}
+
+/** Milliseconds in which a sound begins, or never will. */
 const startPatience = () => (document.hidden ? 3000 : 10_000)
 
-/** Browsers keep a page silent that nobody has touched yet. They refuse, or say nothing where nobody has looked at it. */
+/** Browsers keep a page silent that nobody has touched yet. */
 export async function startSound(path: string, loop = false): Promise<HTMLAudioElement> {
+  if (document.hidden && !hasPlayed) throw new Error('Nobody has looked at the page')
   const sound = Object.assign(new Audio(await fileOf(path)), { loop })
   const isRefused = wait(startPatience()).then(() => Promise.reject(new Error('The page is kept silent')))
   try {
