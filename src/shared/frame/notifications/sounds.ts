@@ -88,11 +88,16 @@ export function playMessageSound({ notificationSounds, userSettings }: Root): vo
   if (!path) return
   const { locks } = navigator
   if (!locks) return void startSound(path).catch(() => {})
-  const tryOnce = (begun: () => void) =>
+  const tryOnce = (letNextTry: () => void) =>
     locks.request('message sound', { ifAvailable: true }, async (lock) => {
       const sound = lock && (await startSound(path).catch(() => undefined))
-      begun()
-      if (sound) await new Promise((resolve) => sound.addEventListener('ended', resolve))
+      if (!sound) return
+      letNextTry()
+      await new Promise((resolve) => sound.addEventListener('ended', resolve))
     })
-  void locks.request('next message sound', () => new Promise<void>((begun) => void tryOnce(begun)))
+  // Who fails gives the sound free first: the next tab looks only once.
+  void locks.request(
+    'next message sound',
+    () => new Promise<void>((resolve) => void tryOnce(resolve).then(() => resolve())),
+  )
 }
