@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { personUid } from '../sandbox/account/people'
 import { uidOf } from '../sandbox/uid'
-import { expect, test } from './fixtures'
+import { answerPrompt, expect, test } from './fixtures'
 
 const row = (page: Page, subject: string) => page.getByTestId(`cases-list-item|${subject}`)
 const rows = (page: Page) => page.getByTestId(/^cases-list-item/)
@@ -67,6 +67,7 @@ test('a file that fails is offered again, and the case is sent only once', async
   const page = await openAs('amelia', '/cases/new')
   await page.getByTestId('input:message').fill('For somebody else')
   await page.goto(`/cases/new?team_uid=${uidOf('team:respiratory')}`)
+  await answerPrompt(page, 'Yes')
   await expect(page).toHaveURL('/cases/new')
   await expect(page.getByTestId('team-selector')).toContainText('Respiratory')
   await expect(page.getByTestId('input:message')).toHaveValue('')
@@ -102,13 +103,15 @@ test('a case goes on its way with its files when its form is left, and leaves no
   const chooser = page.waitForEvent('filechooser')
   await page.getByTestId('action:attach-media').click()
   await (await chooser).setFiles([{ name: 'gas.txt', mimeType: 'text/plain', buffer: Buffer.from('7.29') }])
-  sandbox.faults.rule({ name: 'team-create-case', times: 1, delay: 1000 })
+  sandbox.faults.rule({ name: 'team-create-case', times: 1, delay: 3000 })
   await page.getByTestId('create-case').getByTestId('action:submit').click()
   await page.getByTestId('goto:messages').first().click()
-  await expect(page.getByText('Case sent to Respiratory')).toBeVisible()
   await expect(page).toHaveURL('/messages')
-
-  await page.goto('/cases/new')
+  // Back at the form before the answer is there, nobody is offered the same case once more.
+  await page.goBack()
+  await expect(page.getByText('Case sent to Respiratory')).toBeVisible()
+  await expect(page).toHaveURL('/cases/new')
+  await expect(page.getByTestId('input:subject')).toHaveValue('')
   await expect(page.getByTestId('team-selector')).toContainText('Required')
   const sent = [...sandbox.world.cases.values()].find(({ subject }) => subject === 'Blood gas')!
   await page.goto(`/cases/${sent.group_uid}`)

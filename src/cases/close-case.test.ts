@@ -2,6 +2,7 @@ import { reactive } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { Cases } from '@/core/records/cases'
 import { lostReply } from '@/core/socket/messages'
+import { loader } from '@/shared/store/loader'
 import { modals } from '@/shared/store/modals'
 import { mount, unguarded } from '@/shared/test-mount'
 import CloseCase from './CloseCase.vue'
@@ -28,7 +29,7 @@ async function open(
       ...members,
     },
     undefined,
-    [modals],
+    [modals, loader],
   )
   await vi.waitFor(() => expect(document.querySelector('#closing-note')).toBeTruthy())
   const field = document.querySelector<HTMLTextAreaElement>('#closing-note')!

@@ -48,6 +48,11 @@ describe('what a trace keeps', () => {
     ['response:get-patient-logs', { data: [{ body: { details: card, previous: card } }] }],
     ['response:search', { data: [{ result: { patient_uid: uid, patient_name: text } }] }],
     ['send:refer-patient', { referralObj: { notes: text } }],
+    [
+      'response:get-case-objs',
+      { data: [{ case_key: uid, case_contact: { first_name: text, email: text } }] },
+    ],
+    ['send:team-create-case', { transient: { first_name: text, email: text } }],
     ['send:team-change-case-state', { meta: { closing_note: text } }],
     ['onmessage:org-post-push', { subject: text, body: { content: text }, attached: [file] }],
     ['onmessage:direct-notify', { title: text, body: text, data: { team_uid: uid } }],

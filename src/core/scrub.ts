@@ -41,6 +41,8 @@ const writings = [
   'tags',
   'patient_name',
   's_identifiers',
+  'case_contact',
+  'transient',
   'mobile_phone',
   'mobile_phone_obj',
 ]

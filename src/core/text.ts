@@ -19,6 +19,12 @@ export const searchable = (text: string): string =>
     .replace(/\p{M}/gu, '')
     .replace(/[æđðıłøœß’]/g, (letter) => plainLetters[letter]!)
 
+export const wordsOf = (text?: string | null): string[] => text?.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []
+
+/** For finding again what was sent: the server may have tidied its text. */
+export const hasSameWords = (one?: string | null, other?: string | null): boolean =>
+  wordsOf(one).join(' ') === wordsOf(other).join(' ')
+
 /** Emoji and the marks near them; code units from U+2000 on, as stored messages have always been tested. */
 const emoji = /[\u00a9\u00ae\u2000-\u3300]|[\ud83c-\ud83e][\udc00-\udfff]/
 const emojiMarker = '{emoji:'

@@ -3,6 +3,7 @@ import { TeamLabels } from '@/core/records/teams'
 import type { MainRoot } from '@/core/root'
 import { rootMixin } from '@/core/root-mixin'
 import { processHtmlTags } from '@/core/text'
+import { naming } from '@/shared/forms/submit'
 import type { CaseChoices } from './case-choices'
 import { inboxChoices, sentChoices, teamChoices } from './case-choices'
 
@@ -234,7 +235,7 @@ export const filterPills = rootMixin<FilterPillsStore, MainRoot>()({
           `This will remove the tag ${shown} from all patient cards`,
           { destructive: true, while: () => this.onlyKnownPatientTags.includes(tag) },
         )
-        .yes(async () => this.succeeded(await this.patientsDeleteTag({ tag })))
+        .yes(async () => this.succeeded(naming(tag, await this.patientsDeleteTag({ tag }))))
     },
   },
 })

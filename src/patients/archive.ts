@@ -1,8 +1,8 @@
 import type { Envelope } from '@/core/protocol/envelope'
 import { pendingCare } from '@/core/records/patients'
 import type { Root } from '@/core/root'
-import { processHtmlTags } from '@/core/text'
 import { beginStay } from '@/shared/forms/stay'
+import { naming } from '@/shared/forms/submit'
 
 /** Until those who have been asked to take the patient over answer, nobody archives the card or leaves it. */
 const pendingOf = (root: Root, patient_uid: string) => pendingCare(root.knownPatient(patient_uid))
@@ -10,9 +10,9 @@ const pendingOf = (root: Root, patient_uid: string) => pendingCare(root.knownPat
 /** The list offers this for patients who are not on the screen: a refusal says whom it is about. */
 async function tell(root: Root, patient_uid: string, answer: Promise<Envelope>) {
   const stay = beginStay(root)
-  const { error } = await answer
-  const name = processHtmlTags(root.knownPatient(patient_uid).fullName)
-  if (error && stay.isSameUser()) root.succeeded({ error: name ? `${name}: ${error}` : error })
+  const { fullName } = root.knownPatient(patient_uid)
+  const reply = await answer
+  if (stay.isSameUser()) root.succeeded(naming(fullName, reply))
 }
 
 export function archivePatient(root: Root, patient_uid: string): void {

@@ -6,7 +6,7 @@ import type { MainRoot } from '@/core/root'
 import { sendOnce } from '@/core/send-once'
 import { isLostReply } from '@/core/socket/messages'
 import type { CaseThread } from '@/core/store/chat-lists'
-import { processHtmlTags } from '@/core/text'
+import { hasSameWords, processHtmlTags, wordsOf } from '@/core/text'
 
 type Created = ReplyOf<'team-create-case'>
 
@@ -17,15 +17,13 @@ const newestOf = ({ caseThreads }: MainRoot) =>
   Math.max(0, ...caseThreads.map(({ date_created }) => date_created))
 
 const isMadeOf =
-  ({ subject, team_uids = [], ...form }: CaseForm) =>
+  ({ subject, message, team_uids = [], ...form }: CaseForm) =>
   ({ cases }: CaseThread) =>
-    cases.some((one) => one.subject?.trim() === subject?.trim()) &&
+    cases.some((one) => hasSameWords(one.subject, subject) && hasSameWords(one.message, message)) &&
     team_uids.every((uid) => cases.some(({ team_uid }) => team_uid === uid)) &&
-    (['message', 'priority', 'patient_uid'] as const).every(
+    (['priority', 'patient_uid'] as const).every(
       (field) => (cases[0]![field] || null) === (form[field] || null),
     )
-
-const wordsOf = (subject?: string | null): string[] => subject?.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []
 
 /** Whether the form may be a corrected version of the case, rather than another one. */
 function isAlike({ cases: [sent] }: CaseThread, { subject, message, patient_uid }: CaseForm): boolean {

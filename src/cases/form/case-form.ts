@@ -24,6 +24,9 @@ export const blankCaseForm = (): NewCase => ({
   case_type: 'STANDARD',
 })
 
+/** The case that waits to be sent, if any. */
+export const storedDraft = () => persist.user.obfuscation.getItem<Partial<NewCase>>(draftKey, {})
+
 /** Older drafts hold a single team. */
 export const tidyDraft = ({ team_uids, ...draft }: Partial<NewCase>): Partial<NewCase> => ({
   ...draft,

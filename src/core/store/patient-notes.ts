@@ -8,7 +8,7 @@ import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
 import { nextSendKey } from '../send-key'
 import { sendOnce } from '../send-once'
-import { processText } from '../text'
+import { processHtmlTags, processText } from '../text'
 import { UnsentMessages } from './unsent'
 
 /** Notes, activity and files on a patient's card. */
@@ -83,7 +83,10 @@ const sendFiles = (
       if (missing.length) return send({ ...rest, files: missing })
       // Nothing corrects the note of a file.
       if ((note ?? null) !== (rest.note ?? null))
-        root.$toaster.warn('The files had arrived already, with the note as it was before')
+        root.$toaster.warn(
+          `The files had arrived already, ${note ? `with the note “${processHtmlTags(note)}”` : 'without a note'}. To change that, remove them and upload them again.`,
+          { duration: null },
+        )
       return {}
     },
   })(media)

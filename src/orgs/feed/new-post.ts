@@ -2,7 +2,7 @@ import type { Envelope } from '@/core/protocol'
 import type { PostForm, PostRecord } from '@/core/protocol/orgs'
 import type { MainRoot } from '@/core/root'
 import { sendOnce } from '@/core/send-once'
-import { processHtmlTags } from '@/core/text'
+import { hasSameWords, processHtmlTags } from '@/core/text'
 
 /** Shares a post once. Whether another one is meant after the answer was lost is left to the user. */
 export async function sharePost(root: MainRoot, org_uid: string, postObj: PostForm): Promise<Envelope> {
@@ -17,8 +17,8 @@ export async function sharePost(root: MainRoot, org_uid: string, postObj: PostFo
         (post) =>
           post.post_id > newest &&
           post.posted_by === root.userObj.user_uid &&
-          post.subject === subject &&
-          post.body?.content === content,
+          hasSameWords(post.subject, subject) &&
+          hasSameWords(post.body?.content, content),
       )
       return { error, made }
     },

@@ -87,13 +87,14 @@ test('who comes back while a patient is being made learns what has become of it'
 
 test.each([false, true])(
   'what another tab has sent leaves this one, unless it was changed here: %s',
-  (isChanged) => {
+  async (isChanged) => {
     const { form, keep, app } = open()
     Object.assign(form.patientObj, thelma)
     keep()
     app.unmount()
 
     const tab = open()
+    await nextTick()
     if (isChanged) tab.form.patientObj.first_name = 'Theodora'
     const key = persist.user.fullKey('patientDraft')
     persist.user.removeItem('patientDraft')

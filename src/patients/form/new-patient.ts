@@ -1,19 +1,16 @@
-import { onScopeDispose, reactive, ref, watch } from 'vue'
+import { reactive, ref, watch } from 'vue'
 import type { PracticePatient } from '@/app/top-bar-host'
 import { dayOf } from '@/core/dates'
-import type { PersistChange } from '@/core/persist'
-import { persist } from '@/core/persist'
 import type { Envelope, ReplyOf } from '@/core/protocol'
 import type { Priority } from '@/core/records/priority'
 import type { PatientObj } from '@/core/records/patients'
 import type { MainRoot, Root } from '@/core/root'
 import { sendOnce } from '@/core/send-once'
+import { hasSameWords } from '@/core/text'
 import { useFormDraft } from '@/shared/forms/draft'
 import { providerLocations } from '../provider'
 import type { PatientForm } from './patient-form'
 import { blankIdentifier, blankPatient } from './patient-form'
-
-const draftKey = 'patientDraft'
 
 /** What the screen sends under: while it is on its way, no other screen sends. */
 export const sendingKey = 'create-patient'
@@ -51,9 +48,7 @@ export function useNewPatient(root: Root) {
   const form: NewPatient = reactive(makeBlank())
   /** Which patient the form is about: fields that remember what was typed begin anew with each. */
   const round = ref(0)
-  const draft = useFormDraft(draftKey, form, makeBlank)
-  /** The form as the draft had it. */
-  let untouched = ''
+  const draft = useFormDraft('patientDraft', form, makeBlank, begin)
 
   /** The rules of the form hold on to its patient: the fields change, not the object. */
   function begin({ patientObj, caseObj, createdUid }: Partial<NewPatient> = {}) {
@@ -64,30 +59,15 @@ export function useNewPatient(root: Root) {
     round.value++
   }
 
-  function restore() {
-    const written = draft.restore()
-    begin(written)
-    untouched = JSON.stringify(form)
-    return !!written.patientObj
-  }
+  const written = draft.restore()
+  begin(written)
   // After a reload the user's places arrive later than the form.
-  if (!restore() && !providerLocations(root).length)
+  if (!written.patientObj && !providerLocations(root).length)
     watch(
       () => providerLocations(root).length,
       () => (form.patientObj.provider = primaryProvider(root)),
       { once: true },
     )
-  // Somebody left while this patient was sent, and is back: the draft tells what has become of it.
-  if (root.isLoading(sendingKey)) watch(() => root.isLoading(sendingKey), restore, { once: true })
-
-  // Another page has sent what stands here, too.
-  const store = persist.user
-  const follow = ({ newValue }: PersistChange) => {
-    const isUntouched = JSON.stringify(form) === untouched && !root.isLoading(sendingKey)
-    if (newValue === null && isUntouched) restore()
-  }
-  store.on(draftKey, follow)
-  onScopeDispose(() => store.off(draftKey, follow))
 
   function reset() {
     begin()
@@ -129,7 +109,7 @@ const newCards = (root: MainRoot) => ({
         !others.includes(one.patient_uid) &&
         (one.date_created ?? 0) > at - drift &&
         one.creator_uid === root.userObj.user_uid &&
-        written.every((field) => (one[field] || null) === (sent[field] || null)),
+        written.every((field) => hasSameWords(one[field], sent[field])),
     )
     return { error, made: made?.patient_uid }
   },

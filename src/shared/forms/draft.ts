@@ -1,4 +1,4 @@
-import { nextTick, onBeforeUnmount, onMounted, watch } from 'vue'
+import { nextTick, onBeforeUnmount, onMounted, onScopeDispose, watch } from 'vue'
 import { persist } from '@/core/persist'
 import { useWhen } from '@/core/use-when'
 import type { FieldPath } from './snapshot'
@@ -75,35 +75,83 @@ function tidy(value: unknown, blank: unknown): unknown {
 /**
  * Keeps the draft of a form that creates something, from the first change after the form has opened. It holds
  * the fields that `makeBlank` gives. Lay what `restore` gives over the form before it is first drawn.
+ *
+ * A form that shows a draft follows it until somebody writes there: what has been sent from another tab, or by an
+ * answer that came after its user had left the form and returned, does not wait to be sent again. `begin` lays a
+ * draft over the form.
  */
 export function useFormDraft<F extends object>(
   key: string | undefined,
   form: F,
   makeBlank: () => Partial<F>,
+  begin = (fields: Partial<F>): unknown => Object.assign(form, makeBlank(), fields),
 ) {
   type Draft = Partial<F> & { draftTimestamp?: number }
+  const store = persist.user
 
-  const draft = useDraft<Draft>(key, () => {
+  function look() {
     const blank = makeBlank()
-    const written = tidy(form, blank) as Partial<F>
-    const { original, equal } = makeSnapshot(written, Object.keys(blank) as FieldPath<Partial<F>>[])
-    return equal(blank) ? null : { draftTimestamp: Date.now(), ...original }
+    return makeSnapshot(tidy(form, blank) as Partial<F>, Object.keys(blank) as FieldPath<Partial<F>>[])
+  }
+  const draft = useDraft<Draft>(key, () => {
+    const { original, equal } = look()
+    return equal(makeBlank()) ? null : { draftTimestamp: Date.now(), ...original }
   })
 
-  let isOpen = false
-  onMounted(() => nextTick(() => (isOpen = true)))
-  watch(form, () => isOpen && draft.changed(), { deep: true })
+  let isRestored = false
+  function restore(): Partial<F> {
+    const { draftTimestamp: _, ...fields } = draft.restore() ?? ({} as Draft)
+    isRestored = Object.keys(fields).length > 0
+    return fields as Partial<F>
+  }
+
+  /** The form as it was opened. */
+  let opened: ReturnType<typeof look> | undefined
+  let isTouched = false
+  const isAsOpened = () => !isTouched && (!opened || opened.equal(look().original))
+  onMounted(() => nextTick(() => (opened = look())))
+  watch(
+    form,
+    () => {
+      if (isAsOpened()) return
+      isTouched = true
+      draft.changed()
+    },
+    { deep: true },
+  )
+
+  let isTelling = false
+  function follow() {
+    if (isTelling || !isRestored) return
+    if (isAsOpened()) {
+      begin(restore())
+      opened = look()
+    } else if (!store.getItem(key!)) draft.changed()
+  }
+  if (key) {
+    store.on(key, follow)
+    onScopeDispose(() => store.off(key, follow))
+  }
+
+  /** Other forms of this page hear of it as those of other tabs do. */
+  function tell() {
+    if (!key) return
+    isTelling = true
+    window.dispatchEvent(new StorageEvent('storage', { key: store.fullKey(key) }))
+    isTelling = false
+  }
 
   return {
-    restore(): Partial<F> {
-      const { draftTimestamp: _, ...fields } = draft.restore() ?? ({} as Draft)
-      return fields as Partial<F>
+    restore,
+    forget() {
+      draft.forget()
+      tell()
     },
-    forget: draft.forget,
     /** At once, also when the user has left the form meanwhile. */
     keep() {
       draft.changed()
       draft.save()
+      tell()
     },
   }
 }

@@ -8,15 +8,24 @@ import { isUserChange, useStay } from './stay'
 /** What a command gives back: the server's answer, or whether it was done; then the user knows the reason already. */
 export type Outcome = Envelope | boolean
 
+/** Says whom or what a refusal is about. */
+export const naming = (name: string | null | undefined, reply: Envelope): Envelope =>
+  name && reply.error ? { error: `${processHtmlTags(name)}: ${reply.error}` } : reply
+
+interface SubmitOptions {
+  /** See `useStay`. */
+  ofPage?: boolean
+  /** Names the record to whoever has gone on to another one when a refusal comes. */
+  about?: () => string | null | undefined
+  /** Each command is about something else, and waits for none. */
+  inParallel?: boolean
+}
+
 /**
  * Sends the commands of a form or of a group of buttons, once at a time, and tells the user about a refusal.
  * With a key, the page's loader covers what takes long, and other screens with the same key wait too.
- * `ofPage`: see `useStay`. `about` names the record to whoever has gone on to another one when a refusal comes.
  */
-export function useSubmit(
-  key?: string,
-  { about, ...options }: { ofPage?: boolean; about?: () => string | null | undefined } = {},
-) {
+export function useSubmit(key?: string, { about, inParallel, ...options }: SubmitOptions = {}) {
   const root = useRoot()
   const begin = useStay(options)
   const isSending = ref(false)
@@ -31,12 +40,6 @@ export function useSubmit(
     else isSending.value = on
   }
 
-  function isSuccess(reply: Outcome, isHere: boolean): boolean {
-    if (typeof reply === 'boolean') return reply
-    const name = !isHere && reply.error && about?.()
-    return root.succeeded(name ? { error: `${processHtmlTags(name)}: ${reply.error}` } : reply)
-  }
-
   /**
    * Gives the answer of a success to whoever is still there: what follows may open, close or lead elsewhere.
    * Otherwise the user has been told, and the screen stays as it is. What must follow a success in any case,
@@ -47,7 +50,7 @@ export function useSubmit(
     send: (step: Stay['step']) => Promise<R>,
     done?: (reply: R) => unknown,
   ): Promise<R | undefined> {
-    if (sending.value) return void (await lastTry)
+    if (sending.value && !inParallel) return void (await lastTry)
     const answer = trySending(send, done)
     lastTry = answer
     return answer
@@ -58,13 +61,16 @@ export function useSubmit(
     done?: (reply: R) => unknown,
   ): Promise<R | undefined> {
     const stay = begin()
+    // A record that was taken away has no name any more.
+    const name = about?.()
     setSending(true)
     failed.value = false
     errors.value = {}
     try {
       const reply = await stay.step(send(stay.step))
       if (typeof reply === 'object') errors.value = reply.errors ?? {}
-      const isDone = isSuccess(reply, stay.isHere())
+      const isDone =
+        typeof reply === 'boolean' ? reply : root.succeeded(stay.isHere() ? reply : naming(name, reply))
       failed.value = !isDone
       if (!isDone) return
       done?.(reply)
