@@ -9,14 +9,17 @@ import UserPicker from './UserPicker.vue'
 /** What the page watches for being scrolled into view. */
 let seen: () => void
 beforeEach(() => {
+  seen = () => {}
   vi.useFakeTimers()
   vi.stubGlobal(
     'IntersectionObserver',
     class {
       constructor(report: (entries: object[]) => void) {
-        seen = () => report([{ isIntersecting: true }])
+        const others = seen
+        seen = () => (others(), report([{ isIntersecting: true }]))
       }
       observe() {}
+      unobserve() {}
       disconnect() {}
     },
   )
