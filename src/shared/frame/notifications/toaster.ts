@@ -93,6 +93,8 @@ function drawAction(action: ToastAction, handle: ToastHandle): HTMLButtonElement
   if (label) button.setAttribute('aria-label', label)
   if (text) button.className = look
   button.innerHTML = text ? sanitizeHTML(text) : `<i class="${look}"></i>`
+  // Whoever is writing goes on writing.
+  button.addEventListener('mousedown', (event) => event.preventDefault())
   button.addEventListener('click', (event) => action.onClick?.(event, handle))
   return button
 }
