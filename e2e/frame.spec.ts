@@ -67,7 +67,7 @@ test('a phone shows one half at a time and comes back to its list', async ({ ope
   await page.getByTestId('action:more-menu').click()
   await page.getByTestId('action:logout').click()
   await page.getByTestId('action:yes').click()
-  await expect(page).toHaveURL(/:6001\/$/)
+  await expect(page.getByRole('textbox', { name: 'Email Address' })).toBeVisible()
   // The next user does not begin in somebody else's tab.
   const stored = () => Object.entries(localStorage).find(([key]) => key.endsWith('cl:activeSlug'))?.[1]
   await expect.poll(() => page.evaluate(stored)).toContain('SENT')

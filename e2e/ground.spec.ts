@@ -106,15 +106,18 @@ test('what one person left unsent never goes out under the next', async ({ openA
   sandbox.onRequest = (name, data, me) => name === 'qe-log' && heard.push([me.uid, data])
 
   sandbox.faults.outage({ ms: 60_000 })
-  const root = await rootOf(page)
-  const reply = await root.evaluate(async (root) => {
+  const reply = await (
+    await rootOf(page)
+  ).evaluate(async (root) => {
     const waiting = root.wsApi('qe-log', { activity: 'from Amelia', event_type: 'tap' })
-    await root.userLogout('test')
+    void root.userLogout('test')
     return waiting
   })
   expect(reply.error).toBeTruthy()
 
   sandbox.faults.clear()
+  await expect(page.getByRole('textbox', { name: 'Email Address' })).toBeVisible()
+  const root = await rootOf(page)
   await root.evaluate((root) => root.loginUser({ email: 'tom@zozi.example', password: 'harbourside' }))
   await works(page)
   expect(await root.evaluate(({ userObj }) => userObj.first_name)).toBe('Tom')

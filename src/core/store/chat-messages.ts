@@ -126,10 +126,9 @@ export const _chatMessages = rootMixin<ChatMessagesStore>()({
 
   created() {
     this.when(this, 'connected', () => threads(this).reconnected())
-    this.when(this, 'logout-complete', () => {
-      useActiveEnabledActions().clear()
-      void forgetPreviews()
-    })
+    this.when(this, 'logout-complete', () => useActiveEnabledActions().clear())
+    // A page that is loaded anew may be too quick for the browser to forget them.
+    for (const event of ['logout-complete', 'no-credentials'] as const) this.when(this, event, forgetPreviews)
   },
 
   methods: {

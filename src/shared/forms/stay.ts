@@ -18,8 +18,7 @@ export interface Stay {
 export const isUserChange = (failure: unknown): boolean => failure instanceof UserHasChanged
 
 /** For what outlives all screens. */
-export function beginStay(root: Root, isOpen = () => true): Stay {
-  const { user_uid } = root.userObj
+export function beginStay(root: Root, isOpen = () => true, { user_uid } = root.userObj): Stay {
   const path = destinationOf(root)
   // Whoever signs in is still the one who asked.
   const isSameUser = () => !user_uid || root.userObj.user_uid === user_uid
@@ -36,11 +35,12 @@ export function beginStay(root: Root, isOpen = () => true): Stay {
 
 /**
  * Begins a stay at each call: it ends when the user chooses another page, or when the component goes, for example
- * with its dialog. `ofPage` is for commands that may take away the record on the screen, and the component with it.
+ * with its dialog. `ofPage` is for commands that may take away the record on the screen, and the component with it;
+ * `ofAnybody` for those that go out in nobody's name.
  */
-export function useStay({ ofPage = false } = {}): () => Stay {
+export function useStay({ ofPage = false, ofAnybody = false } = {}): () => Stay {
   const root = useRoot()
   let isOpen = true
   if (!ofPage && getCurrentInstance()) onBeforeUnmount(() => (isOpen = false))
-  return () => beginStay(root, () => isOpen)
+  return () => beginStay(root, () => isOpen, ofAnybody ? {} : root.userObj)
 }

@@ -13,8 +13,9 @@ export const naming = (name: string | null | undefined, reply: Envelope): Envelo
   name && reply.error ? { error: `${processHtmlTags(name)}: ${reply.error}` } : reply
 
 interface SubmitOptions {
-  /** See `useStay`. */
+  /** See `useStay`, also for the next. */
   ofPage?: boolean
+  ofAnybody?: boolean
   /** Names the record to whoever has gone on to another one when a refusal comes. */
   about?: () => string | null | undefined
   /** Each command is about something else, and waits for none. */
