@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { processEmoji, processHtmlTags, revertEmoji, revertHtmlTags } from './text'
+import { notificationText, processEmoji, processHtmlTags, revertEmoji, revertHtmlTags } from './text'
 
 test.each([
   ['👍', '{emoji:👍}'],
@@ -17,4 +17,11 @@ test.each([
 test('angle brackets survive the way to the server and back', () => {
   expect(processHtmlTags('K+ <3.5 & >5.9')).toBe('K+ &lt;3.5 & &gt;5.9')
   expect(revertHtmlTags('K+ &LT;3.5 &amp; &gt;5.9')).toBe('K+ <3.5 &amp; >5.9')
+})
+
+test.each([
+  ['@مريم عبد 5 mg now', '@\u2068مريم عبد\u2069 5 mg now'],
+  ['@مريم عبد الآن 5', '@مريم عبد الآن 5'],
+])('a name from the right takes no dose along: %s', (text, shown) => {
+  expect(notificationText(text)).toBe(shown)
 })

@@ -40,9 +40,15 @@ export const processHtmlTags = (text: string): string => text.replaceAll('<', '&
 
 export const revertHtmlTags = (text: string): string => text.replace(/&lt;/gi, '<').replace(/&gt;/gi, '>')
 
-/** A stored text as the system's own notifications show it. */
+/** A mentioned name in such letters, with other text behind it. */
+const nameFromTheRight =
+  /@([\p{sc=Arabic}\p{sc=Hebrew}]+(?: [\p{sc=Arabic}\p{sc=Hebrew}]+)*)(?=\P{L}*\p{sc=Latin})/gu
+
+/** A stored text where there is no markup. A name written from right to left leaves the dose after it where it is. */
 export const notificationText = (text = ''): string =>
-  text === '{emoji:thumbs-up}' ? '👍🏼' : revertHtmlTags(revertEmoji(text))
+  text === '{emoji:thumbs-up}'
+    ? '👍🏼'
+    : revertHtmlTags(revertEmoji(text)).replace(nameFromTheRight, '@\u2068$1\u2069')
 
 /** Marks of the writing direction can make an "exe" look like a "pdf". */
 export const plainFileName = (name: string): string =>

@@ -24,7 +24,7 @@ import { ttButtonHTML } from './tool-buttons'
 
 /** How a message begins, with names in place of mentions, as markup. */
 export function quoteOf({ message }: MessageBody): string {
-  const text = notificationText(message).replace(/\{@\w+:[^}]*:([^:}]+)\}/g, '@$1')
+  const text = notificationText(message?.replace(/\{@\w+:[^}]*:([^:}]+)\}/g, '@$1'))
   return processHtmlTags(text.length > 80 ? `${text.slice(0, 80)}…` : text)
 }
 
