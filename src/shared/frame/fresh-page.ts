@@ -57,4 +57,6 @@ export async function loadAnew(root: Root, path: string): Promise<void> {
   }
   root.loading('fresh-page', false)
   isLeaving.value = false
+  // Whoever is signed in by now does not wait once more with each step.
+  owners(root).uid = root.userObj.user_uid ?? owners(root).uid
 }
