@@ -5,8 +5,11 @@ export function usePressed() {
   const pressed = ref<string>()
   async function press(entry: string, opening: unknown) {
     pressed.value = entry
-    await opening
-    if (pressed.value === entry) pressed.value = undefined
+    try {
+      await opening
+    } finally {
+      if (pressed.value === entry) pressed.value = undefined
+    }
   }
   return { pressed, press }
 }
