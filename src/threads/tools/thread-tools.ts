@@ -7,7 +7,6 @@ import { editedBody } from '@/core/records/messages'
 import { sameContent } from '@/core/records/upsertable'
 import { useRoot } from '@/core/root'
 import { notificationText, processHtmlTags } from '@/core/text'
-import { useStay } from '@/shared/forms/stay'
 import { useSubmit } from '@/shared/forms/submit'
 import { useUnsavedWork } from '@/shared/forms/unsaved-work'
 import { lineToolsKey } from '../lines/display-line'
@@ -36,8 +35,7 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
   const root = useRoot()
   const router = useRouter()
   const { thread, scrollBox } = host
-  const begin = useStay()
-  const { submit } = useSubmit()
+  const { submit } = useSubmit(undefined, { inParallel: true, about: () => thread.name })
 
   const ttStore = shallowReactive<ThreadToolStore>({
     msgPool: [],
@@ -99,11 +97,14 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
         yes?.()
         const attachedMedia = withoutFiles(body, () => true)
         const emptied = editedBody(body, { message: '', ...(attachedMedia && { attachedMedia }) })
-        const isDeleted = root.succeeded(await thread.edit(msg_id, emptied))
+        const isDeleted = await submit(() => thread.edit(msg_id, emptied))
         if (isDeleted && ttStore.replyMsgObj?.msg_id === msg_id) ttStore.replyMsgObj = null
       })
       .no(() => no?.())
   }
+
+  /** Files on their way out. Each edit sends all files of a message, and must not bring another one back. */
+  const leaving = new Set<string>()
 
   function removeMedia({ file_uid, msgId }: ThreadMediaItem, after?: () => void) {
     const isStored = (file: Partial<FileObj>) => file.file_uid === file_uid && !file.deleted
@@ -114,13 +115,13 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
         outdated: 'It has been removed already',
       })
       .yes(async () => {
-        const stay = begin()
         // As it is now: it may have been corrected while the question stood.
         const { body } = thread.known(msgId) ?? {}
         if (!body) return
-        const attachedMedia = withoutFiles(body, (uid) => uid === file_uid)
+        leaving.add(file_uid)
+        const attachedMedia = withoutFiles(body, (uid) => !!uid && leaving.has(uid))
         const changed = editedBody(body, { message: body.message, ...(attachedMedia && { attachedMedia }) })
-        if (!root.succeeded(await thread.edit(msgId, changed)) || !stay.isHere()) return
+        if (!(await submit(() => thread.edit(msgId, changed)))) return void leaving.delete(file_uid)
         after?.()
         const group = host.mediaPreviewGroup
         if (group) group.value = group.value.filter((item) => item.file_uid !== file_uid)
@@ -152,10 +153,12 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
           while: () => thread.messages.some((one) => one.msg_id === msg_id && one.pending),
           outdated: 'The message has been sent',
         })
-        .yes(async () => {
-          const reply = await submit(() => thread.discard(msg_id))
-          if (reply?.msgObj) root.$toaster.warn('The message had been sent', { keepAlive: true })
-        })
+        .yes(() =>
+          submit(
+            () => thread.discard(msg_id),
+            ({ msgObj }) => msgObj && root.$toaster.warn('The message had been sent', { keepAlive: true }),
+          ),
+        )
     },
 
     ttToggleMsgDate(msg_id) {
