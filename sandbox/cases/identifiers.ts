@@ -1,3 +1,4 @@
+import { runInNewContext } from 'node:vm'
 import type { MessageRequests } from '../../src/core/protocol/messages'
 import type { Identifier, PhoneValue } from '../../src/core/records/identifiers'
 import { casePeople, casesOf, logCase, pushCases } from './case-records'
@@ -17,6 +18,15 @@ const isMissing = (value: Identifier['value']) =>
 const isPhone = ({ code, number }: PhoneValue) =>
   !!code && /^\+?\d{8,13}$/.test(number.replace(/[\s()-]/g, ''))
 
+/** Some patterns take years for a text, and the server has one thread for everybody. */
+function fits(pattern: string, text: string): boolean {
+  try {
+    return runInNewContext('new RegExp(pattern).test(text)', { pattern, text }, { timeout: 200 })
+  } catch {
+    return true
+  }
+}
+
 function valueProblem({ value, type = 'text', adv = {} }: Identifier): string | undefined {
   if (typeof value === 'object' && value && 'number' in value)
     return isPhone(value) ? undefined : `${value.number} is not a valid phone number.`
@@ -27,9 +37,7 @@ function valueProblem({ value, type = 'text', adv = {} }: Identifier): string | 
   const { minlength = 0, maxlength = 250, pattern, validationDesc } = adv
   if (value.length < minlength || value.length > maxlength)
     return validationDesc || `Between ${minlength} and ${maxlength} characters`
-  return pattern && !new RegExp(pattern).test(value)
-    ? validationDesc || 'This is not in the expected form'
-    : undefined
+  return pattern && !fits(pattern, value) ? validationDesc || 'This is not in the expected form' : undefined
 }
 
 /** What is wrong with a list of identifiers; templates carry no values, so there none is missing. */
