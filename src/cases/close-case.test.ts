@@ -64,7 +64,7 @@ test('no closing note stands in a case that somebody else has taken over meanwhi
   const send = vi.fn(async () => true)
   const succeeded = vi.fn(() => false)
   const members = { succeeded, getCaseConditions: () => ({ canClose: false }) }
-  const button = await open(members, { send }, { state: 'OPEN', subject: 'Bed 12' })
+  const button = await open(members, { send }, { state: 'OPEN', date_created: 1 })
   button.click()
   await vi.waitFor(() => expect(succeeded).toHaveBeenCalled())
   expect(send).not.toHaveBeenCalled()
@@ -87,7 +87,7 @@ test('a case that was closed although the answer was lost is not closed again', 
   })
   const onClose = vi.fn()
   const members = { teamCloseCase, getCaseConditions: () => ({ canClose: true }) }
-  const more = { state: 'OPEN', subject: 'Bed 12' }
+  const more = { state: 'OPEN', date_created: 1 }
   const button = await open(members, { send: async () => true, onClose }, more, onServer)
   button.click()
   await vi.waitFor(() => expect(teamCloseCase).toHaveBeenCalledOnce())

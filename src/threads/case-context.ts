@@ -13,7 +13,7 @@ export function useCaseConditions(caseObj: ShownCase) {
   const root = useRoot()
   const caseConditions = computed(() => {
     const shown = toValue(caseObj)
-    return shown?.subject ? root.getCaseConditions(shown, root.$route.params.team_uid as string) : {}
+    return shown?.date_created ? root.getCaseConditions(shown, root.$route.params.team_uid as string) : {}
   })
   return { caseConditions }
 }
