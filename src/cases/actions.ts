@@ -19,7 +19,7 @@ export function useCaseActions(shown: () => CaseRecord) {
     const text =
       claimed_by === root.userObj.user_uid
         ? '<strong>You have claimed this case in another team</strong>.<br>Change to this team instead?'
-        : `<strong>${processHtmlTags(root.knownUser(claimed_by).fullName)}</strong> has claimed this case.<br>Are you sure you want to take ownership?`
+        : `<strong>${processHtmlTags(root.knownUser(claimed_by).fullName || 'Somebody')}</strong> has claimed this case.<br>Are you sure you want to take ownership?`
     const isClaimed = () => caseObj.claimed_by === claimed_by && caseObj.state !== 'CLOSED'
     root.$prompt.yesNo('Claim case?', text, asLongAs(isClaimed)).yes(() => submit(() => _claimCase(caseObj)))
   }
