@@ -14,7 +14,7 @@ export const focusFirstIn = (element: Element): void =>
 
 /** The dialog on top, or the heading of the screen. */
 function placeToGoOn(): HTMLElement | undefined {
-  const dialog = [...document.querySelectorAll<HTMLElement>('dialog[open]')].at(-1)
+  const dialog = [...document.querySelectorAll<HTMLElement>('dialog[open]:not([inert])')].at(-1)
   const headings = document.querySelectorAll<HTMLElement>('main :is(h1, [role="heading"][aria-level="1"])')
   return dialog ?? [...headings].find((heading) => !heading.closest('[inert]') && heading.checkVisibility())
 }
