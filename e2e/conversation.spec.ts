@@ -408,7 +408,7 @@ test('a message that failed is found again from anywhere, and outlives page and 
   await send(amelia, 'Potassium at 6')
   await expect(amelia.getByText('Potassium at 6')).not.toHaveCount(0)
   sandbox.faults.drop({ code: 1000, reason: 'kick_maintenance' })
-  await expect(row).toHaveCount(0)
+  await expect(amelia.getByRole('textbox', { name: 'Email Address' })).toBeVisible()
   await (
     await rootOf(amelia)
   ).evaluate((root, password) => root.loginUser({ email: 'amelia@zozi.example', password }), password)
