@@ -97,6 +97,23 @@ test('one of two takes over a referred patient, and a handover is declined', asy
   const pending = percival.subs.filter(({ level }) => level === 'PENDING_REFERRAL')
   expect(pending.map(({ user_uid }) => user_uid)).toEqual(['mei', 'joseph', 'priya'].map(personUid))
 
+  // The server never hears that Mei is not asked any more: the next press must not take that for done.
+  await amelia.getByRole('link', { name: 'Edit Referral' }).click()
+  const chips = amelia.getByTestId('selected-display')
+  await chips.getByTestId('item|Mei Tanaka').getByTestId('action:remove-item').click()
+  let isSent = false
+  sandbox.onRequest = (name) => (isSent ||= name === 'edit-refer-patient')
+  sandbox.faults.rule({ name: 'edit-refer-patient', lose: 'request', times: 1 })
+  await amelia.getByTestId('patient-out').locator('[type=submit]').click()
+  await expect.poll(() => isSent).toBe(true)
+  sandbox.faults.drop()
+  await expect(amelia.getByText('The connection was lost')).toBeVisible()
+  await amelia.getByTestId('patient-out').locator('[type=submit]').click()
+  await expect(amelia.getByTestId('outbbound-users')).toBeVisible()
+  expect(percival.subs.find(({ user_uid }) => user_uid === personUid('mei'))!.level).not.toBe(
+    'PENDING_REFERRAL',
+  )
+
   const priya = await openAs('priya', card('percival-okonjo'))
   await expect(priya.locator('.priority-msg-header')).toContainText('7B needs the bed')
   await priya.getByTestId('action:accept-referral').click()
