@@ -3,11 +3,13 @@ import type { BrowserContext, Page } from '@playwright/test'
 import { test as base, expect } from '@playwright/test'
 import { preview } from 'vite'
 import { personUid } from '../sandbox/account/people'
+import { Mishaps } from '../sandbox/mishaps'
 import type { Sandbox } from '../sandbox/server'
 import { startSandbox } from '../sandbox/server'
 import { uidOf } from '../sandbox/uid'
 import { chromiumArgs } from '../scripts/chromium'
 import type { MainRoot } from '../src/core/root'
+import { missingScripts } from './missing-scripts'
 import { newcomerStorage, storedSession } from './stored-session'
 
 interface TestFixtures {
@@ -23,6 +25,7 @@ interface WorkerFixtures {
   americanSandbox: Sandbox
   /** The built site. */
   siteFolder: string
+  siteTrouble: Mishaps
   sitePort: number
 }
 
@@ -42,10 +45,13 @@ export const test = base.extend<TestFixtures, WorkerFixtures>({
 
   siteFolder: [process.env.ZOZI_TEST_SITE!, { scope: 'worker', option: true }],
 
+  siteTrouble: [async ({}, use) => use(new Mishaps(7)), { scope: 'worker' }],
+
   sitePort: [
-    async ({ siteFolder }, use) => {
+    async ({ siteFolder, siteTrouble }, use) => {
       const site = await preview({
         logLevel: 'silent',
+        plugins: [missingScripts(siteFolder, siteTrouble)],
         build: { outDir: siteFolder },
         preview: { port: 0 },
       })
@@ -70,7 +76,8 @@ export const test = base.extend<TestFixtures, WorkerFixtures>({
   storageState: async ({}, use) => use(newcomerStorage()),
 
   freshHospital: [
-    async ({ sandbox, americanSandbox }, use) => {
+    async ({ sandbox, americanSandbox, siteTrouble }, use) => {
+      siteTrouble.restart()
       for (const server of [sandbox, americanSandbox]) {
         server.onRequest = undefined
         server.faults.clear()

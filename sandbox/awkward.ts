@@ -1,3 +1,5 @@
+import { Chance } from './chance'
+
 /** Members by which records are known. */
 const identities = [
   'case_key',
@@ -29,34 +31,34 @@ const isFields = (value: unknown): value is Fields =>
  * those without a value. The same seed always gives the same trouble.
  */
 export class Awkwardness {
-  private state = 0
+  private readonly chance: Chance
   /** Members that were sent with a value: they cannot be left out when they are emptied. */
   private readonly told = new Set<string>()
 
-  constructor(private readonly seed: number) {
-    this.restart()
+  constructor(seed: number) {
+    this.chance = new Chance(seed)
   }
 
   restart(): void {
-    this.state = this.seed
+    this.chance.restart()
     this.told.clear()
   }
 
   /** Milliseconds for which an answer waits; pushes and later answers come first. */
   delay(): number {
-    return this.chance(0.4) ? Math.floor(this.next() * 40) : 0
+    return this.chance.happens(0.4) ? this.chance.below(40) : 0
   }
 
   /** Milliseconds for which a push waits: some come long after the answer to what they tell of. */
   pushDelay(): number {
-    return this.chance(0.3) ? Math.floor(this.next() * 350) : 0
+    return this.chance.happens(0.3) ? this.chance.below(350) : 0
   }
 
   /** How many ids nobody ever sees. */
-  readonly skippedIds = (): number => (this.chance(0.3) ? 1 + Math.floor(this.next() * 3) : 0)
+  readonly skippedIds = (): number => (this.chance.happens(0.3) ? 1 + this.chance.below(3) : 0)
 
   isRepeated(): boolean {
-    return this.chance(0.25)
+    return this.chance.happens(0.25)
   }
 
   /** An answer or a push with other members in its records. What a record holds in plain fields stays as it is. */
@@ -69,22 +71,10 @@ export class Awkwardness {
     for (const [member, content] of Object.entries(value)) {
       const key = `${kind}:${String(value[kind])}:${member}`
       if (content !== null) this.told.add(key)
-      else if (!this.told.has(key) && this.chance(0.5)) continue
+      else if (!this.told.has(key) && this.chance.happens(0.5)) continue
       shaped[member] = Array.isArray(content) ? this.reshape(content) : content
     }
-    if (this.chance(0.5)) shaped.from_next_year = { version: 2, flags: ['new'] }
+    if (this.chance.happens(0.5)) shaped.from_next_year = { version: 2, flags: ['new'] }
     return shaped
-  }
-
-  private chance(share: number): boolean {
-    return this.next() < share
-  }
-
-  /** Mulberry32: a small generator whose numbers are spread well enough. */
-  private next(): number {
-    this.state = (this.state + 0x6d2b79f5) | 0
-    let mixed = Math.imul(this.state ^ (this.state >>> 15), 1 | this.state)
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32
   }
 }

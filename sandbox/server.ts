@@ -12,6 +12,7 @@ import { Rules } from './faults'
 import { allHandlers } from './handlers'
 import type { Routes } from './http'
 import { answerHttp } from './http'
+import { Mishaps } from './mishaps'
 import type { Page } from './pages'
 import { Pages } from './pages'
 import { VideoRooms } from './calls/video-rooms'
@@ -26,7 +27,7 @@ export interface SandboxOptions {
   startsAt?: number
   /** "AU" when not given. Each region has a server of its own. */
   region?: 'AU' | 'US'
-  /** Makes the server awkward, see `awkward.ts`; the same seed makes the same trouble. */
+  /** Makes the server awkward, see `awkward.ts` and `mishaps.ts`; the same seed makes the same trouble. */
   awkward?: number
 }
 
@@ -57,6 +58,7 @@ export async function startSandbox({
 }: SandboxOptions = {}): Promise<Sandbox> {
   const ahead = startsAt === undefined ? 0 : startsAt - Date.now()
   const awkwardness = awkward === undefined ? undefined : new Awkwardness(awkward)
+  const mishaps = awkward === undefined ? undefined : new Mishaps(awkward)
   const pages = new Pages(awkwardness)
   const rules = new Rules()
   let status = 'OK'
@@ -99,12 +101,17 @@ export async function startSandbox({
 
   async function handleRequest(page: Page, me: Asker, [name, data, replyId]: Frame) {
     sandbox.onRequest?.(name, data, me)
-    const { lose, error, delay } = rules.take(name)
+    const rule = rules.take(name)
+    const isPlanned = Object.keys(rule).length > 0
+    const isCut = mishaps?.breaksLine(me.token, name) && !isPlanned
+    const isRefused = !isPlanned && mishaps?.refuses(me.token, name, data)
+    const { lose, delay, error = isRefused && 'One moment, please.' } = rule
     if (lose === 'request') return
     const reply = error ? { error } : await answer(name, data, me)
     const frame = JSON.stringify([replyId, awkwardness?.reshape(reply) ?? reply])
     const wait = delay ?? awkwardness?.delay()
     if (wait) await pause(wait)
+    if (isCut) return page.socket.terminate()
     if (replyId && lose !== 'reply') pages.write(page, frame)
     if (name === 'logout' && !error) surroundings.endSessions([me.token])
   }
@@ -149,6 +156,7 @@ export async function startSandbox({
     },
     reset() {
       awkwardness?.restart()
+      mishaps?.restart()
       built = undefined
       pages.forgetPushes()
       pages.closeAll(1006)

@@ -47,7 +47,10 @@ export class LookUp {
     if (!this.onTheirWay.has(key) && !this.answered.has(key) && !this.isResting(key)) void this.load([key])
   }
 
-  /** Asks for these keys in any case and settles when the answer is stored, with whether one came. */
+  /**
+   * Asks for these keys in any case and settles when the answer is stored, with whether one came. One refusal is
+   * no answer yet: whoever saves something does not have to press twice for it.
+   */
   load(keys: string[], now = false): Promise<boolean> {
     if (!keys.length) return Promise.resolve(true)
     const batch = (this.next ??= this.open())
@@ -104,8 +107,7 @@ export class LookUp {
       this.next = undefined
       if (!isHere()) return false
       const refused = await this.ask([...keys])
-      this.keepAsking(refused)
-      return !refused.length
+      return !refused.length || this.keepAsking(refused)
     })
     const timer = setTimeout(send, 50)
     return { keys, send, done }
@@ -129,17 +131,20 @@ export class LookUp {
     return refused
   }
 
-  /** The page may show something refused without ever looking it up again. */
-  private keepAsking(keys: string[]): void {
+  /** The page may show something refused without ever looking it up again. Settles with what the next try brings. */
+  private keepAsking(keys: string[]): Promise<boolean> {
     // What was refused before is being asked for again already.
     let left = keys.filter((key) => this.refused.get(key)?.times === 1)
-    if (!left.length) return
-    const ask = async () => {
-      left = left.filter((key) => this.refused.has(key))
-      if (left.length) left = await this.ask(left)
-      return !left.length
-    }
-    void askAgain(ask, this.whileConnected(), furtherTimes)
+    if (!left.length) return Promise.resolve(false)
+    return new Promise((settle) => {
+      const ask = async () => {
+        left = left.filter((key) => this.refused.has(key))
+        if (left.length) left = await this.ask(left)
+        settle(!keys.some((key) => this.refused.has(key)))
+        return !left.length
+      }
+      void askAgain(ask, this.whileConnected(), furtherTimes).then(() => settle(false))
+    })
   }
 }
 

@@ -23,6 +23,14 @@ export async function askAgain(
   }
 }
 
+/** For what leads the user somewhere: one refusal says nothing yet. */
+export async function askTwice<R extends { error?: unknown }>(ask: () => Promise<R>): Promise<R> {
+  const reply = await ask()
+  if (!reply.error) return reply
+  await wait(firstPause)
+  return ask()
+}
+
 /** Asks at once, and after a refusal again as above. Settles with whether the first answer was a success. */
 export async function insist(
   ask: () => Promise<boolean>,

@@ -1,4 +1,5 @@
 import { takeVisit } from '@/account/external/interrupted-visit'
+import { askTwice } from '@/core/persevere'
 import { sameContent } from '@/core/records/upsertable'
 import type { MainRoot } from '@/core/root'
 import { isLostReply } from '@/core/socket/messages'
@@ -36,7 +37,7 @@ function privatePath({ $router }: MainRoot, path = ''): string | undefined {
  * heard, it does: the set-up asks again.
  */
 async function acceptsNewcomers(root: MainRoot, org_uid: string, isDirect: boolean): Promise<boolean> {
-  const reply = await Promise.race([root.orgGet(org_uid), wait(patience)])
+  const reply = await Promise.race([askTwice(() => root.orgGet(org_uid)), wait(patience)])
   if (!reply || isLostReply(reply)) return true
   if (!reply.data) console.warn('The organisation could not be loaded:', reply.error)
   return !!(isDirect ? reply.data?.allow_direct_registration : reply.data?.sso_provisioning_token)

@@ -105,6 +105,20 @@ describe('looking people up', () => {
       expect(look().first_name).toBe('Tom')
     })
 
+    it('counts as answered when the second try is', async () => {
+      const { root, answers } = setUp({ 'get-contact-objs': { error: 'Busy' } })
+      const first = root.getKnownUsers(uid('Tom'))
+      await vi.advanceTimersByTimeAsync(50)
+      answers['get-contact-objs'] = { data: [person('Tom')] }
+      await vi.advanceTimersByTimeAsync(2000)
+      expect(await first).toBe(true)
+
+      answers['get-contact-objs'] = { error: 'Busy' }
+      const second = root.getKnownUsers(uid('Tom'))
+      await vi.advanceTimersByTimeAsync(2000)
+      expect(await second).toBe(false)
+    })
+
     it('begins anew on the next connection, and ends with the user', async () => {
       const { root, asked } = await refused()
       await vi.advanceTimersByTimeAsync(600_000)

@@ -1,0 +1,23 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Plugin } from 'vite'
+import type { Mishaps } from '../sandbox/mishaps'
+
+/** Nothing helps a page whose own scripts are missing. */
+const isOfPage = (siteFolder: string, script: string) =>
+  readdirSync(siteFolder, { recursive: true, encoding: 'utf8' })
+    .filter((name) => name.endsWith('.html'))
+    .some((name) => readFileSync(join(siteFolder, name), 'utf8').includes(script))
+
+/** Now and then a part of the client that loads later does not come at first. */
+export const missingScripts = (siteFolder: string, mishaps: Mishaps): Plugin => ({
+  name: 'zozi:missing-scripts',
+  configurePreviewServer({ middlewares }) {
+    middlewares.use(({ url = '', headers }, response, next) => {
+      const script = /[^/]+\.js$/.exec(url)?.[0]
+      const isPart = script && headers['sec-fetch-dest'] === 'script'
+      if (!isPart || !mishaps.losesScript(script) || isOfPage(siteFolder, script)) return next()
+      response.writeHead(503).end()
+    })
+  },
+})

@@ -1,0 +1,29 @@
+/** Chance that can be repeated: the same seed always gives the same numbers. */
+export class Chance {
+  private state: number
+
+  constructor(private readonly seed: number) {
+    this.state = seed
+  }
+
+  restart(): void {
+    this.state = this.seed
+  }
+
+  happens(share: number): boolean {
+    return this.next() < share
+  }
+
+  /** A whole number below this one. */
+  below(limit: number): number {
+    return Math.floor(this.next() * limit)
+  }
+
+  /** Mulberry32: a small generator whose numbers are spread well enough. */
+  private next(): number {
+    this.state = (this.state + 0x6d2b79f5) | 0
+    let mixed = Math.imul(this.state ^ (this.state >>> 15), 1 | this.state)
+    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32
+  }
+}
