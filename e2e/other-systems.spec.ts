@@ -140,8 +140,8 @@ test('the tab in Microsoft Teams signs in and opens what its link is for, for ea
   // The library trusts a host of the page's own origin, too.
   await page.route('/microsoft-teams', (route) => route.fulfill({ contentType: 'text/html', body: host }))
   await page.route('https://res.cdn.office.net/**', (route) => route.abort())
-  await page.goto('/microsoft-teams')
-  await expect(tab.getByText('Welcome Back Amelia!')).toBeVisible()
+  // The welcome is short.
+  await Promise.all([tab.getByText('Welcome Back Amelia!').waitFor(), page.goto('/microsoft-teams')])
   await expect.poll(() => page.frames()[1]!.url()).toContain(`/messages/${group_uid}`)
   await expect(tab.locator('html.is-ms.dark-mode')).toBeVisible()
 
@@ -149,8 +149,7 @@ test('the tab in Microsoft Teams signs in and opens what its link is for, for ea
     [...sandbox.world.sessions.values()].filter((one) => one.user_uid === personUid('amelia') && !one.ended)
   expect(sessions()).toHaveLength(1)
   host = teamsHost('tom@zozi.example')
-  await page.reload()
-  await expect(tab.getByText('Welcome Back Tom!')).toBeVisible()
+  await Promise.all([tab.getByText('Welcome Back Tom!').waitFor(), page.reload()])
   await expect.poll(() => page.frames()[1]!.url()).toContain('/messages')
   expect(sessions()).toEqual([])
 })

@@ -1,5 +1,6 @@
 import { takeVisit } from '@/account/external/interrupted-visit'
-import { askTwice } from '@/core/persevere'
+import { stayAt } from '@/core/per-root'
+import { askTwice, insist } from '@/core/persevere'
 import { sameContent } from '@/core/records/upsertable'
 import type { MainRoot } from '@/core/root'
 import { isLostReply } from '@/core/socket/messages'
@@ -75,8 +76,9 @@ async function usualPath(root: MainRoot): Promise<string | undefined> {
     data.path = saved ?? setupPath
   }
   if (!data.path) return target
+  const keep = async () => !(await root.userAttrAdd('regoInitData', data)).error
   if (!sameContent(data, root.userAttr.regoInitData)) {
-    const saved = root.userAttrAdd('regoInitData', data)
+    const saved = insist(keep, stayAt(root))
     // A new page knows only what the server does.
     if (isUsed(root)) await Promise.race([saved, wait(patience)])
   }
