@@ -1,5 +1,6 @@
 import { stayAt } from './per-root'
 import type { Root } from './root'
+import { isLostReply } from './socket/messages'
 import { wait } from './wait'
 
 const [firstPause, longestPause] = [1000, 60_000]
@@ -23,10 +24,10 @@ export async function askAgain(
   }
 }
 
-/** For what leads the user somewhere: one refusal says nothing yet. */
+/** For what somebody waits for: one refusal says nothing yet. A lost line is told at once. */
 export async function askTwice<R extends { error?: unknown }>(ask: () => Promise<R>): Promise<R> {
   const reply = await ask()
-  if (!reply.error) return reply
+  if (!reply.error || isLostReply(reply)) return reply
   await wait(firstPause)
   return ask()
 }

@@ -20,7 +20,7 @@ interface Options {
 async function openPage(initPath: string, { userObj, userAttr, regoComplete = true, org }: Options = {}) {
   history.replaceState(null, '', location.origin + initPath)
   const router = createTestRouter()
-  const userAttrAdd = vi.fn()
+  const userAttrAdd = vi.fn(async () => ({}))
   const userAttrRemove = vi.fn()
   const questions: string[] = []
   const $prompt = {
