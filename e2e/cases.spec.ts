@@ -31,8 +31,9 @@ test('a case is claimed, talked through, closed with a note and reopened', async
   sandbox.faults.rule({ name: 'team-claim-case', times: 1, error: 'Not now' })
   await amelia.getByTestId('action:claim-case').click()
   await expect(amelia.getByText('Not now')).toBeVisible()
-  await amelia.getByTestId('action:claim-case').click()
+  await amelia.getByTestId('action:claim-case').press('Enter')
   await expect(header).toContainText('ICU0118')
+  await expect(composer(amelia)).toBeFocused()
 
   await write(amelia, 'On my way up.')
   await expect(priya.getByTestId('thread')).toContainText('On my way up.')
