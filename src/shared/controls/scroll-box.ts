@@ -185,7 +185,6 @@ export function useScrollBox(
     element.addEventListener('scroll', scrolled, { passive: true })
     sizes.observe(element)
     sizes.observe(element.firstElementChild!)
-    update(0)
   })
 
   onBeforeUnmount(() => {
