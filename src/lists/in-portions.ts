@@ -2,7 +2,7 @@ import type { ComputedRef } from 'vue'
 import { computed, shallowRef, watch } from 'vue'
 import { wait } from '@/core/wait'
 
-const portion = 20
+const portion = 10
 
 /** Draws a long list piece by piece, between which the page can answer. What stands there stays, wherever it moves. */
 export function useInPortions<Row extends { uid: string }>(rows: () => Row[]): ComputedRef<Row[]> {

@@ -7,8 +7,23 @@ import { atHome, mount } from '@/shared/test-mount'
 import type { Thread } from './thread'
 import ThreadPanel from './ThreadPanel.vue'
 
-beforeEach(() => void vi.useFakeTimers())
-afterEach(() => void vi.useRealTimers())
+beforeEach(() => {
+  vi.useFakeTimers()
+  // As in browsers, it tells the first size, too.
+  vi.stubGlobal(
+    'ResizeObserver',
+    class {
+      constructor(private readonly report: (entries: object[]) => void) {}
+      observe = (target: Element) =>
+        void setTimeout(() => this.report([{ target, contentRect: target.getBoundingClientRect() }]))
+      disconnect() {}
+    },
+  )
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
 
 /** A thread without messages in a screen that may close, and a server that answers when told to. */
 async function open(more: object = {}, ofThread: Partial<Thread> = {}) {
