@@ -7,6 +7,7 @@ import { cpus } from 'node:os'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { CDPSession, Page } from '@playwright/test'
 import { chromium } from '@playwright/test'
+import type { Plugin } from 'vite'
 import { build, preview } from 'vite'
 import { storedSession } from '../e2e/stored-session'
 import { openGroup } from '../sandbox/messages/group-records'
@@ -16,6 +17,7 @@ import { startSandbox } from '../sandbox/server'
 import { uidOf } from '../sandbox/uid'
 import type { MainRoot } from '../src/core/root'
 import { guestWeight, measureGuestStarts } from './bench-guest'
+import { measureReconnect } from './bench-reconnect'
 import { measureSlowStarts, measureStarts } from './bench-start'
 import { chromiumArgs, chromiumPath } from './chromium'
 
@@ -25,7 +27,22 @@ const median = (values: number[]) => [...values].sort((a, b) => a - b)[Math.floo
 
 console.log('Building…')
 await build({ logLevel: 'error', build: { outDir, emptyOutDir: true } })
-const site = await preview({ logLevel: 'silent', build: { outDir }, preview: { port: 0 } })
+/** As hospitals should serve it: see docs/nginx.conf. */
+const keepFiles: Plugin = {
+  name: 'zozi:keep-files',
+  configurePreviewServer: ({ middlewares }) =>
+    void middlewares.use(({ url = '' }, response, next) => {
+      if (/^\/(assets|guest|ms-teams)\/.+-[\w-]+\.\w+$/.test(url))
+        response.setHeader('Cache-Control', 'public, max-age=31536000, immutable')
+      next()
+    }),
+}
+const site = await preview({
+  logLevel: 'silent',
+  plugins: [keepFiles],
+  build: { outDir },
+  preview: { port: 0 },
+})
 const sandbox = await startSandbox({ port: 0, quiet: true })
 const { world } = sandbox
 const table: { what: string; measured: string; goal: string; ok: string }[] = []
@@ -55,7 +72,10 @@ report('… list usable after a reload', medianOf(reloaded, 'list'), 250)
 report('… list usable after the first reload since a release', medianOf(reloadedFirst, 'list'), 250)
 report('… conversation readable after a cold start', medianOf(cold, 'thread'), 600)
 report('… conversation readable after a reload', medianOf(reloaded, 'thread'), 400)
-report('… list usable after a cold start, 10 Mbit/s and 80 ms away', medianOf(slow.cold, 'list'), 1500)
+report('10 Mbit/s and 80 ms away: list usable after a cold start', medianOf(slow.cold, 'list'), 750)
+report('… conversation readable after a cold start', medianOf(slow.cold, 'thread'), 850)
+report('… list usable after a reload', medianOf(slow.reloaded, 'list'), 600)
+report('… conversation readable after a reload', medianOf(slow.reloaded, 'thread'), 650)
 
 const guests = await measureGuestStarts({ site: port, sandbox }, runs)
 report('Guests: scripts and styles of the first load', guestWeight(outDir), 120, 'KB')
@@ -123,6 +143,10 @@ function enlargeHospital() {
   }
 }
 enlargeHospital()
+
+const reconnect = await measureReconnect({ site: port, sandbox })
+report('1,000 conversations, 5,000 people: a reconnection asks for', reconnect.requests, 20, 'things')
+report('… and gets', reconnect.kilobytes, 500, 'KB')
 
 const browser = await chromium.launch({
   executablePath: chromiumPath(),
@@ -277,6 +301,50 @@ for (let run = 0; run < runs; run++) {
   }
 }
 report('1,000 conversations, 5,000 people, 2,000 cases: longest task of a start', median(starts), 100)
+
+// An old PC
+
+const hundreds = 200
+for (let i = 0; i < hundreds; i++) {
+  const name = { first_name: `Ada ${i}`, last_name: 'Zimmer', fullName: `Ada ${i} Zimmer` }
+  const user_uid = uidOf(`zimmer:${i}`)
+  world.people.set(user_uid, { ...world.people.get(tom)!, ...name, user_uid })
+}
+const caseTasks: number[] = []
+const pickerTasks: number[] = []
+for (let run = 0; run < runs; run++) {
+  const old = await signedInPage()
+  await wait(4000)
+  const { team_uid, case_id } = [...world.cases.values()].find((one) => one.case_id === 10_000)!
+  const processor = await old.context().newCDPSession(old)
+  await processor.send('Emulation.setCPUThrottlingRate', { rate: 6 })
+  const longestTaskUntil = async (act: () => Promise<unknown>) => {
+    await old.evaluate(() => bench.longestTask())
+    await act()
+    await wait(2000)
+    return old.evaluate(() => bench.longestTask())
+  }
+  caseTasks.push(
+    await longestTaskUntil(async () => {
+      await old.evaluate((path) => void bench.root.$router.push(path), `/teams/${team_uid}/case/${case_id}`)
+      await old.waitForSelector('.thread-display .msg-item')
+    }),
+  )
+  await old.evaluate(() => void (bench.root.globalModals.newMessage = true))
+  await old.waitForSelector('.user-picker input')
+  await wait(2000)
+  const isFull = (count: number) => document.querySelectorAll('.user-picker .picker-row').length >= count
+  pickerTasks.push(
+    await longestTaskUntil(async () => {
+      await old.fill('.user-picker [placeholder="Find by Name"]', 'Zimmer')
+      await old.waitForFunction(isFull, hundreds)
+      await old.evaluate(() => void (bench.root.globalModals.newMessage = false))
+    }),
+  )
+  await old.context().close()
+}
+report('At a sixth of the speed: longest task of a first case', median(caseTasks), 200)
+report('… of a picker that finds 200 people, and closes', median(pickerTasks), 200)
 
 // Opening
 
