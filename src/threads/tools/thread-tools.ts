@@ -233,8 +233,8 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
       box.scrollTo(item, { topOffset: 44, ...options })
       highlightStart = setTimeout(() => {
         item.classList.add('msg-highlight')
-        // Whoever opened a result of the search goes on from there.
-        if (document.activeElement === document.body) {
+        // Whoever opened a result of the search goes on from there: it fades away, and the heading would be next.
+        if (document.activeElement?.matches('body, [role="search"] *, [role="heading"]')) {
           item.tabIndex = -1
           item.focus({ preventScroll: true })
         }
