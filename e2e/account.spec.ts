@@ -53,10 +53,10 @@ for (const kind of ['app', 'SMS'])
   })
 
 test('protection that could not be looked up is not shown as missing', async ({ openAs, sandbox }) => {
-  sandbox.faults.rule({ name: 'user-mfa-device', times: 1, error: 'Busy' })
+  sandbox.faults.rule({ name: 'user-mfa-device', times: 2, error: 'Busy' })
   const page = await openAs('ingrid', '/account/settings')
+  await expect(page.getByText('The setting could not be loaded.')).toBeVisible()
   await expect(page.getByText('Enable multi-factor authentication')).toHaveCount(0)
-  await page.getByRole('button', { name: 'Try again' }).click()
   await expect(setting(page, 'Multi-factor authentication')).toBeChecked()
 })
 
