@@ -34,7 +34,7 @@ async function open() {
     groupMessages,
     isGroupComplete: () => true,
   }
-  const { root } = mount(screen, {}, members, undefined, [atHome])
+  const { root, element } = mount(screen, {}, members, undefined, [atHome])
   const list = root.chatThreadMessageStore.ward!
   const receive = (count: number) => {
     for (const end = list.length + count; list.length < end;)
@@ -42,8 +42,20 @@ async function open() {
   }
   receive(1)
   await vi.advanceTimersByTimeAsync(500)
-  return { tools, receive, groupMessages }
+  return {
+    tools,
+    receive,
+    groupMessages,
+    isBusy: () => element.querySelector('[role=log]')!.getAttribute('aria-busy'),
+  }
 }
+
+test('a screen reader hears what comes after the history, not the history', async () => {
+  const { tools, isBusy } = await open()
+  expect([tools.ttStore.initLoaded, isBusy()]).toEqual([true, 'true'])
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(isBusy()).toBe('false')
+})
 
 test('of a flood each frame shows a part, and the last message is shown whatever comes meanwhile', async () => {
   const { tools, receive } = await open()
