@@ -32,6 +32,16 @@ test('a contact is found, messaged and removed', async ({ openAs, sandbox }) => 
   }
 })
 
+test('whoever presses for another contact meanwhile writes to that one', async ({ openAs, sandbox }) => {
+  const page = await openAs('amelia', '/contacts')
+  const message = (name: string) =>
+    page.getByTestId(`contact-item|${name}`).getByTestId('action:new-mwssage').click()
+  sandbox.faults.rule({ name: 'create-chat', delay: 1500 })
+  await message('Samir Haddad')
+  await message('Hana Kovac')
+  await expect(page.locator('.back-header__title')).toContainText('Hana Kovac')
+})
+
 test('whoever has no contacts is led to the own profile, but not before that is known', async ({
   openAs,
   sandbox,

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { addLog } from '../sandbox/patients/patient-records'
 import { personUid } from '../sandbox/account/people'
 import { uidOf } from '../sandbox/uid'
-import { expect, test } from './fixtures'
+import { answerPrompt, expect, test } from './fixtures'
 
 const card = (name: string) => `/patients/${uidOf(`patient:${name}`)}`
 
@@ -179,6 +179,22 @@ test('a note that failed waits on the card and is sent once', async ({ openAs, s
   await expect(amelia.getByText('Failed,')).toBeHidden()
   const written = sandbox.world.patients.get(uidOf('patient:harold-finchley'))!.logs
   expect(written.filter(({ body }) => body.note === 'Wife rang, she comes at 10.')).toHaveLength(1)
+})
+
+test('a second file is removed while the answer for the first is late', async ({ openAs, sandbox }) => {
+  const { media } = sandbox.world.patients.get(uidOf('patient:harold-finchley'))!
+  const page = await openAs('amelia', card('harold-finchley'))
+  sandbox.faults.rule({ name: 'remove-patient-media', delay: 2000 })
+  for (const name of ['Chest film.jpg', 'ECG 0750.jpg']) {
+    await page
+      .locator('.patient-media')
+      .getByRole('button', { name: `Remove ${name}` })
+      .click()
+    await answerPrompt(page, 'Yes')
+  }
+  await expect
+    .poll(() => media.filter(({ removed }) => removed).map(({ name }) => name))
+    .toEqual(['ECG 0750.jpg', 'Chest film.jpg'])
 })
 
 test('a locked card keeps what it says while its provider number changes', async ({ openAs, sandbox }) => {

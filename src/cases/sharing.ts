@@ -11,7 +11,7 @@ const maxPicksUpperLimit = 6
 /** Gives a case to further teams and people. */
 export function useCaseSharing(caseObj: () => CaseRecord) {
   const root = useRoot<MainRoot>()
-  const { submit } = useSubmit(undefined, { about: () => caseObj().subject })
+  const { submit } = useSubmit(undefined, { about: () => caseObj().subject, inParallel: true })
   const showTeamsUsersPicker = ref(false)
 
   /** Those who have it already. A case that is gone for all of them can be sent to them again. */

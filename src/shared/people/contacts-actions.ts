@@ -8,7 +8,9 @@ type Person = Pick<KnownUser, 'user_uid'>
 /** What is done with a contact or a group of contacts. `panItemKey` names the row whose actions are open. */
 export function useContactsActions(panItemKey?: Ref<string | number | null | undefined>) {
   const root = useRoot()
-  const { submit } = useSubmit()
+  const { submit } = useSubmit(undefined, { inParallel: true })
+  /** The last one pressed: nobody is led to a conversation with somebody else. */
+  let wanted: Person | ContactGroup | undefined
 
   const closeRow = () => {
     if (panItemKey) panItemKey.value = null
@@ -34,8 +36,9 @@ export function useContactsActions(panItemKey?: Ref<string | number | null | und
     if (isGroup && !members.length)
       return root.$router.push(`/contacts/group/${contact.contact_group_uid}/add`)
     closeRow()
+    wanted = contact
     const reply = await submit(() => root.newChatGroup(members))
-    if (reply) await root.$router.replace(`/messages/${reply.data!.group_uid}`)
+    if (reply && wanted === contact) await root.$router.replace(`/messages/${reply.data!.group_uid}`)
   }
 
   return { removeContact, removeContactGroup, startChat }
