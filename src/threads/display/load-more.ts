@@ -39,13 +39,17 @@ export function useLoadMore(thread: Thread, visibleMsgs: ComputedRef<VisibleMess
    * Follows a little later: messages and the news of them arrive one after the other, and what did not come at all
    * is asked for twice.
    */
-  const shownState = shallowRef(loadMoreState.value)
+  const shownState = shallowRef({ ...loadMoreState.value, all: false })
   let showingState: ReturnType<typeof setTimeout> | undefined
   const toggleShowMore = () => (shownState.value = loadMoreState.value)
-  watch(loadMoreState, ({ all }) => {
-    clearTimeout(showingState)
-    showingState = setTimeout(toggleShowMore, all ? 7000 : 1000)
-  })
+  watch(
+    loadMoreState,
+    ({ all }) => {
+      clearTimeout(showingState)
+      showingState = setTimeout(toggleShowMore, all ? 7000 : 1000)
+    },
+    { immediate: true },
+  )
 
   async function showMore(direction: 'before' | 'after') {
     if (isLoadingMore.value) return
