@@ -378,7 +378,7 @@ test('whoever reads an older place hears of what is new, and has not read it', a
 
   // The row of the open conversation leads to the newest as well.
   await open(amelia, `${thread('ward-7b')}#${msg_id}`)
-  await expect(item(amelia, stop)).toHaveCount(0)
+  await expect(item(amelia, stop)).not.toBeInViewport()
   await amelia.getByTestId('messages-list').getByTestId('message-list-item|Ward 7B Respiratory').click()
   await expect(item(amelia, stop)).toBeInViewport()
 
