@@ -63,6 +63,22 @@ test.each<[keys: string, given: object, date: string]>([
   expect(await setUp(given).type(keys)).toBe(date)
 })
 
+test('a short year is judged anew when the day is corrected', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 24), toFake: ['Date'] })
+  const { type, props, element } = setUp({ time: 'past' })
+  expect(await type('201226')).toBe('2026-12-20')
+  const day = element.querySelector('input')!
+  for (const [text, date] of [
+    ['28', '1926-12-28'],
+    ['24', '2026-12-24'],
+  ] as const) {
+    day.value = text
+    day.dispatchEvent(new InputEvent('input', { inputType: 'insertText' }))
+    await nextTick()
+    expect(props.modelValue).toBe(date)
+  }
+})
+
 test('in the US the month comes first, and a date keeps its day in every time zone', async () => {
   await setRegion('US')
   const { type, props } = setUp({ format: 'date-compact' })
