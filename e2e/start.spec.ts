@@ -86,14 +86,15 @@ test('a page connects while its code is on its way, once, and as nobody else', a
   const second = await amelia.page.context().newPage()
   await second.goto(thread('ward-7b'))
   await expect(second.getByTestId('thread').locator('.msg-item').first()).toBeVisible()
-  expect(connected).toHaveLength(1)
+  // A line may break and open anew, but nobody has two.
+  await expect.poll(() => sandbox.connections).toBe(1)
 
   const one = [...sandbox.world.cases.values()].find(({ guest_uid }) => guest_uid === personUid('neil'))!
   const guest = await open('neil', `http://localhost:6011/chat/${one.team_uid}/${one.group_uid}`)
   await expect.poll(() => connected).toEqual([personUid('neil')])
   guest.load()
   await expect(guest.page.locator('.msg-item').first()).toBeVisible()
-  expect(connected).toHaveLength(1)
+  await expect.poll(() => sandbox.connections).toBe(2)
 
   // Somebody else may be signed in in a moment.
   const ways = ['/external-login?user_uid=x&token=y', '/?oidc=x&code=y']
