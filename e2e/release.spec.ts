@@ -66,7 +66,8 @@ test('whoever reloads has the new release, and is not offered it again', async (
   await expect(page.getByText('Updates Ready')).toBeVisible()
   await page.reload()
   await expect(page.getByTestId('goto:messages')).toBeVisible()
-  await expect.poll(waits).toBe(false)
+  // The page asks a while after its start, and the browser waits until the old worker is at rest.
+  await expect.poll(waits, { timeout: 40_000 }).toBe(false)
   await expect(page.getByText('Updates Ready')).toHaveCount(0)
   await expect(other.getByText('Updates Ready')).toBeVisible()
 })
