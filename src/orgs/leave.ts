@@ -52,7 +52,7 @@ function explainStaying(root: MainRoot, isAlone: boolean, hasTeams: boolean) {
 /** How the user leaves an organisation. */
 export function useOrgLeaving() {
   const root = useRoot<MainRoot>()
-  const { submit } = useSubmit(undefined, { ofPage: true })
+  const { submit } = useSubmit(undefined, { ofPage: true, inParallel: true })
 
   /** Whether the user has left. */
   return async (org: KnownOrg): Promise<boolean> => {

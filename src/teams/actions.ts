@@ -12,7 +12,7 @@ import { requestSetActive } from './set-active'
 export function useTeamActions(teamObj: () => KnownTeam) {
   const root = useRoot<MainRoot>()
   const { requestSetInactive, requestLeaveTeam } = useLeaving()
-  const { submit } = useSubmit()
+  const { submit } = useSubmit(undefined, { inParallel: true })
 
   const joinTeam = () => root.teamRequestJoin(teamObj().team_uid)
 

@@ -55,7 +55,7 @@ function askToDelete(root: MainRoot, team: KnownTeam) {
 export function useLeaving() {
   const root = useRoot<MainRoot>()
   const { submit } = useSubmit('claimed-cases')
-  const { submit: stop } = useSubmit(undefined, { ofPage: true })
+  const { submit: stop } = useSubmit(undefined, { ofPage: true, inParallel: true })
 
   /** The client need not know the team's cases: the server is asked. Nothing when it does not say. */
   async function hasClaimedCases({ team_uid, cases }: KnownTeam) {
