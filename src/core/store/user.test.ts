@@ -84,6 +84,21 @@ describe('attributes', () => {
       expect(attributes).toEqual({ features: [], unpinnedTeams: ['ward-7b'] })
   })
 
+  it('lose a refused entry of a list also where the next change took it along', async () => {
+    const replies: ((reply: Envelope) => void)[] = []
+    const { root, sentData } = signedIn({
+      'user-put-user-attr': () => new Promise((resolve) => replies.push(resolve)),
+    })
+    root.updateUserAttrStore({ pinnedMsgGroups: ['icu'] })
+    const refused = root.userAttrAdd('pinnedMsgGroups', ['icu', 'ward'])
+    void root.userAttrAdd('pinnedMsgGroups', ['icu', 'ward', 'night'])
+    await vi.waitFor(() => expect(replies).toHaveLength(2))
+    replies[0]!({ error: 'No' })
+    await refused
+    expect(root.userAttr.pinnedMsgGroups).toEqual(['icu', 'night'])
+    expect(sentData('user-put-user-attr').at(-1)).toEqual({ key: 'pinnedMsgGroups', value: ['icu', 'night'] })
+  })
+
   it('come back when they cannot be removed', async () => {
     const { root } = signedIn()
     root.updateUserAttrStore({ pinnedMsgGroups: ['icu'] })

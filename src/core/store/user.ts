@@ -114,6 +114,14 @@ const withoutAttribute = (attributes: UserAttr, key: string): Partial<UserAttr> 
   return others
 }
 
+const asList = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
+
+/** A list without what a refused change had put in or taken out, which later changes have taken along. */
+function withoutChange(list: unknown[], refused: unknown[], before: unknown[]): unknown[] {
+  const kept = list.filter((entry) => before.includes(entry) || !refused.includes(entry))
+  return [...kept, ...before.filter((entry) => !refused.includes(entry) && !list.includes(entry))]
+}
+
 /** Changes one attribute at once and takes only this one back when the server refuses. */
 async function changeAttribute(root: Root, key: string, value: unknown, request: () => Promise<Envelope>) {
   const before = toRaw(root.userAttrStore)
@@ -121,11 +129,14 @@ async function changeAttribute(root: Root, key: string, value: unknown, request:
   if (value === undefined) root.updateUserAttrStore(withoutAttribute(before, key))
   else setAttribute(root, key, value)
   const reply = await request()
-  const isStillOurs = root.userObjStore.token === token && toRaw(root.userAttrStore[key]) === toRaw(value)
-  if (reply.error && isStillOurs) {
-    if (key in before) setAttribute(root, key, before[key])
-    else root.updateUserAttrStore(withoutAttribute(toRaw(root.userAttrStore), key))
-  }
+  if (!reply.error || root.userObjStore.token !== token) return reply
+  const now = toRaw(root.userAttrStore[key])
+  if (now !== toRaw(value)) {
+    if (!Array.isArray(now)) return reply
+    const mended = withoutChange(now, asList(value), asList(before[key]))
+    if (!sameContent(mended, now)) void root.userAttrAdd(key, mended)
+  } else if (key in before) setAttribute(root, key, before[key])
+  else root.updateUserAttrStore(withoutAttribute(toRaw(root.userAttrStore), key))
   return reply
 }
 
