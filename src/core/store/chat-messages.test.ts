@@ -222,6 +222,19 @@ describe('sending', () => {
     expect([!!msgObj, texts()]).toEqual([hasArrived, ''])
   })
 
+  it('offers no message any more that another tab has taken back', async () => {
+    persist.user = me
+    useActiveEnabledActions().clear()
+    const { root, answers, sentData, texts } = conversation({ held: 0 })
+    answers['send-chat-message'] = { error: 'Refused' }
+    await root.sendChat(group_uid, 'Give 50 mg')
+    const { key } = sentData('send-chat-message')[0]!
+    const entry = Object.keys(localStorage).find((name) => name.includes(String(key)))!
+    localStorage.removeItem(entry)
+    window.dispatchEvent(new StorageEvent('storage', { key: entry, newValue: null }))
+    expect([texts(), hasFailedMessage(group_uid)]).toEqual(['', false])
+  })
+
   it('counts as done when only the answer was lost', async () => {
     const { root, answers, say, texts } = conversation({ held: 0 })
     answers['send-chat-message'] = ({ key, message }) => {

@@ -97,7 +97,9 @@ export class Threads<M extends ThreadMessage> {
         return this.fetchSingle(uid, Number(id))
       }),
     )
-    this.unsent = new UnsentMessages(kind.name)
+    this.unsent = new UnsentMessages(kind.name, (uid, key) => {
+      if (!this.actions.isActive(resendAction(uid, key))) this.takeOut(uid, key)
+    })
   }
 
   list(uid: string): M[] {
@@ -168,10 +170,15 @@ export class Threads<M extends ThreadMessage> {
     const after = this.unsent.all().find(({ message }) => message.msg_id === key)?.after
     const reply = await this.findSent(uid, key, after)
     if (reply.error || reply.msgObj) return reply
+    this.takeOut(uid, key)
+    return {}
+  }
+
+  /** Nobody can send the message again. */
+  private takeOut(uid: string, key: number): void {
     this.kind.records(this.list(uid)).remove(key)
     this.actions.disable(resendAction(uid, key))
     this.unsent.forget(uid, key)
-    return {}
   }
 
   /** Every thread may have missed something while the connection was lost. */
@@ -535,10 +542,7 @@ export class Threads<M extends ThreadMessage> {
   private confirm(uid: string, list: M[], messages: M[]): void {
     const records = this.kind.records(list)
     for (const { key, user_uid } of messages) {
-      if (!key || records.get(key)?.user_uid !== user_uid) continue
-      records.remove(key)
-      this.actions.disable(resendAction(uid, key))
-      this.unsent.forget(uid, key)
+      if (key && records.get(key)?.user_uid === user_uid) this.takeOut(uid, key)
     }
   }
 }

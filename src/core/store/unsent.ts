@@ -7,24 +7,37 @@ const prefix = 'unsent:'
  * scrambled as drafts are. Each has an entry of its own, so that tabs don't undo each other's.
  */
 export class UnsentMessages<M extends object> {
-  constructor(private readonly kind: string) {}
+  /** `gone` hears of what another tab has sent or taken back. */
+  constructor(
+    private readonly kind: string,
+    private readonly gone?: (uid: string, key: number) => void,
+  ) {}
 
   private nameOf = (uid: string, key: number) => `${prefix}${this.kind}:${uid}:${key}`
 
   /** `after` is the newest message that the thread had then. */
   keep(uid: string, key: number, message: M, after?: number): void {
     persist.user.obfuscation.setItem(this.nameOf(uid, key), JSON.stringify({ ...message, after }))
+    this.follow(uid, key)
+  }
+
+  private follow(uid: string, key: number): void {
+    const name = this.nameOf(uid, key)
+    persist.user.off(name)
+    if (this.gone) persist.user.on(name, ({ newValue }) => newValue === null && this.gone!(uid, key))
   }
 
   forget(uid: string, key: number): void {
+    persist.user.off(this.nameOf(uid, key))
     persist.user.removeItem(this.nameOf(uid, key))
   }
 
   all(): { uid: string; message: M; after?: number }[] {
     return unsentNames().flatMap((name) => {
-      const [, kind, uid] = name.split(':')
+      const [, kind, uid, key] = name.split(':')
       const entry = kind === this.kind && persist.user.obfuscation.getItem<M & { after?: number }>(name)
       if (!uid || !entry) return []
+      this.follow(uid, Number(key))
       const { after, ...message } = entry
       return [{ uid, message: message as unknown as M, after }]
     })
