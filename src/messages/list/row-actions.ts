@@ -1,6 +1,7 @@
 import type { ChatGroup } from '@/core/records/messages'
 import type { MainRoot } from '@/core/root'
 import { processHtmlTags } from '@/core/text'
+import { naming } from '@/shared/forms/submit'
 
 export const canLeave = ({ isArchived, members, _myRemoved }: ChatGroup) =>
   !isArchived && members.length > 2 && !_myRemoved
@@ -22,13 +23,15 @@ export function leaveGroup(root: MainRoot, group: ChatGroup): void {
   yes(async () => {
     const alsoArchive = $inner.querySelector('input')!.checked
     const rm_user_uid = root.userObj.user_uid!
-    const hasLeft = root.succeeded(await root.chatGroupRemoveMember({ group_uid, rm_user_uid }))
-    if (hasLeft && alsoArchive) await archiveGroup(root, { group_uid })
+    const hasLeft = root.succeeded(
+      naming(group._label, await root.chatGroupRemoveMember({ group_uid, rm_user_uid })),
+    )
+    if (hasLeft && alsoArchive) await archiveGroup(root, group)
   })
 }
 
-export async function archiveGroup(root: MainRoot, { group_uid }: Pick<ChatGroup, 'group_uid'>) {
-  root.succeeded(await root.groupChatHide({ group_uid }))
+export async function archiveGroup(root: MainRoot, { group_uid, _label }: ChatGroup) {
+  root.succeeded(naming(_label, await root.groupChatHide({ group_uid })))
 }
 
 export async function restoreGroup(root: MainRoot, group: ChatGroup) {
@@ -37,7 +40,7 @@ export async function restoreGroup(root: MainRoot, group: ChatGroup) {
     _locked,
     _members: [other],
   } = group
-  const unhide = async () => root.succeeded(await root.ifChatHiddenUnhide(group_uid))
+  const unhide = async () => root.succeeded(naming(group._label, await root.ifChatHiddenUnhide(group_uid)))
   if (!_locked) return unhide()
   const locker = other?.locked && processHtmlTags(root.knownUser(other.user_uid).first_name)
   const reason = locker && `<b>${locker}</b> has locked this chat<br>both members must unlock to chat`
