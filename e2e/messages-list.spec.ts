@@ -64,6 +64,21 @@ test('a new message moves its conversation up and marks it, until it is opened',
   await expect(conversation.getByLabel('Unread')).toHaveCount(0)
 })
 
+test('whoever presses where a conversation has just stood opens no other', async ({ openAs, sandbox }) => {
+  const page = await openAs('amelia', '/messages')
+  await row(page, 'Hana Kovac').hover()
+  const { x, y } = (await row(page, 'Hana Kovac').boundingBox())!
+  await page.mouse.move(x + 90, y + 20)
+  const message = { group_uid: uidOf('group:palliative-link'), message: 'She sleeps well', key: 1 }
+  await sandbox.faults.act({ as: personUid('grace'), requests: [['send-chat-message', message]] })
+  await expect(rows(page).first()).toContainText('She sleeps well')
+  await page.mouse.click(x + 90, y + 20)
+  await row(page, 'Hana Kovac').click()
+  await expect(heading(page, 'Hana Kovac')).toBeVisible()
+  await page.goBack()
+  await expect(page).toHaveURL('/messages')
+})
+
 test('a conversation is archived and restored', async ({ openAs }) => {
   const page = await openAs('amelia', '/messages')
   const conversation = row(page, 'Night handover')
