@@ -50,6 +50,9 @@ const unsentNames = () =>
     .map((fullKey) => persist.user.unFullKey(fullKey) ?? '')
     .filter((name) => name.startsWith(prefix))
 
+/** Whether a message or a note waits that the server may not have. */
+export const hasUnsent = (): boolean => unsentNames().length > 0
+
 /** Whoever signs out leaves nothing behind. When the server ends a session, they wait for its user. */
 export function forgetUnsent(): void {
   for (const name of unsentNames()) persist.user.removeItem(name)
