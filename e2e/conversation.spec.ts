@@ -121,6 +121,24 @@ test('what begins in one conversation ends there, and each keeps its draft', asy
   await expect(field(page)).toHaveText('')
 })
 
+test('a draft still answers its message when its writer comes back', async ({ openAs }) => {
+  const page = await openAs('amelia', thread('ward-7b'))
+  await use(page, 'Bed 9 is ready to go home', 'Reply')
+  await field(page).pressSequentially('Yes please')
+  await open(page, thread('leila'))
+  await expect(item(page, 'Potassium back at 5.9')).toBeVisible()
+  await expect(replyBar(page)).toHaveCount(0)
+  await page.goBack()
+  await expect(replyBar(page)).toContainText('Replying to Tom')
+  await page.reload()
+  await expect(replyBar(page)).toContainText('Replying to Tom')
+  await field(page).press('Enter')
+  await expect(item(page, 'Yes please').locator('.thread-line-reply-quote')).toContainText('Bed 9 is ready')
+  await page.reload()
+  await expect(item(page, 'Yes please')).toBeVisible()
+  await expect(replyBar(page)).toHaveCount(0)
+})
+
 test('nothing is lost or doubled while the connection is away', async ({ openAs, sandbox }) => {
   const amelia = await openAs('amelia', thread('ward-7b'))
   await expect(items(amelia).last()).toBeVisible()
@@ -402,6 +420,10 @@ test('a message that failed is found again from anywhere, and outlives page and 
   const toast = amelia.locator('.toast', { hasText: 'Message failed to send' })
   await expect(toast).toContainText('Ward 7B Respiratory')
   await expect(mark).toBeVisible()
+  await amelia.getByText('Settings & Profile').click()
+  await amelia.getByTestId('action:logout').click()
+  await expect(amelia.getByTestId('unsent')).toBeVisible()
+  await amelia.keyboard.press('Escape')
 
   // What had arrived when the server ended the session is not offered again.
   sandbox.faults.rule({ name: 'send-chat-message', times: 1, lose: 'reply' })
