@@ -1,6 +1,7 @@
 import { nextTick, reactive, ref } from 'vue'
 import { expect, test } from 'vitest'
 import type { Page } from '@/core/paged-list'
+import { lostReply } from '@/core/socket/messages'
 import { mount } from '@/shared/test-mount'
 import type { ListSource } from './endless-list'
 import { useEndlessList } from './endless-list'
@@ -106,6 +107,12 @@ test('when the beginning is refused after a lost connection, another try begins 
   await settle()
   expect([shown(), list.isStale]).toEqual(['newabcdef', false])
   expect(asked).toEqual(['start', 'c', 'start', 'start', 'b'])
+})
+
+test('an answer that was lost with the line is asked for again, without a word of failure', async () => {
+  const answers = [lostReply(), {}].map((reply) => ({ keys: [], hasMore: false, lastLoaded: {}, ...reply }))
+  const { list } = await setUp([], { load: async () => answers.shift()! })
+  expect([list.end, answers]).toEqual(['empty', []])
 })
 
 test('what a colleague took while the connection was lost is free no more, also far down', async () => {

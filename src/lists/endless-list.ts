@@ -1,6 +1,7 @@
 import { computed, ref, shallowRef, toRaw, watch } from 'vue'
 import type { Page } from '@/core/paged-list'
 import type { Envelope } from '@/core/protocol/envelope'
+import { isLostReply } from '@/core/socket/messages'
 import { useRoot } from '@/core/root'
 import { useWhen } from '@/core/use-when'
 import { useLatestRequest } from '@/shared/forms/latest-request'
@@ -109,7 +110,10 @@ export function useEndlessList<T extends object, Cursor extends object>(
     const { olderThan, offset: end = 0, keys } = before ?? {}
     for (let overlap = source.isNumbered ? 1 : 0; ; overlap *= 2) {
       const offset = Math.max(0, end - overlap)
-      const page = await source.load({ olderThan, offset }, { forceFetch })
+      const ask = () => source.load({ olderThan, offset }, { forceFetch })
+      let page = await ask()
+      // The list says nothing about a line that comes back by itself.
+      if (isLostReply(page)) page = await ask()
       const isTouching = !offset || !overlap || keys?.has(page.keys[0] ?? '')
       if (page.error || isTouching) return { ...page, offset: offset + page.keys.length }
     }

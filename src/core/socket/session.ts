@@ -181,9 +181,10 @@ export class Session {
   /** Requests that left over the lost connection are never sent again: the server may have carried them out. */
   private lose(): void {
     this.isAccepted = false
+    // Whoever asks again after a lost answer waits for the next connection.
+    this.become('DISCONNECTED')
     for (const { answer } of this.pending.values()) answer(lostReply())
     this.pending.clear()
-    this.become('DISCONNECTED')
   }
 
   private become(state: SocketState): void {
