@@ -19,17 +19,23 @@ function placeToGoOn(): HTMLElement | undefined {
   return dialog ?? [...headings].find((heading) => !heading.closest('[inert]') && heading.checkVisibility())
 }
 
+/** Gives the focus a new place if what had it is gone or out of reach. */
+export function rescueFocus(): void {
+  const active = document.activeElement
+  if (active && active !== document.body && !active.closest('[inert]')) return
+  const place = placeToGoOn()
+  if (!place) return
+  place.tabIndex = -1
+  place.focus({ preventScroll: true })
+}
+
 /**
  * Keyboard and screen readers go on at the heading when what had the focus is gone: a page that was left, a button that
  * has done its work. Browsers tell nobody, but what is gone has no size.
  */
 export function catchLostFocus(): void {
   const watcher = new ResizeObserver(([entry]) => {
-    if (entry!.target.isConnected || document.activeElement !== document.body) return
-    const place = placeToGoOn()
-    if (!place) return
-    place.tabIndex = -1
-    place.focus({ preventScroll: true })
+    if (!entry!.target.isConnected) rescueFocus()
   })
   document.addEventListener('focusin', ({ target }) => {
     watcher.disconnect()
