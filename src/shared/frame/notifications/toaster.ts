@@ -86,6 +86,15 @@ const list = document.createElement('div')
 list.className = 'toasts'
 list.ariaLive = 'polite'
 
+/** Tells screen readers what everybody else sees where they look. */
+export function announce(text: string): void {
+  const words = document.createElement('p')
+  words.className = 'unseen'
+  words.textContent = text
+  list.append(words)
+  setTimeout(() => words.remove(), 1000)
+}
+
 function drawAction(action: ToastAction, handle: ToastHandle): HTMLButtonElement {
   const { text, class: look = '', label } = action
   const button = document.createElement('button')
