@@ -50,6 +50,17 @@ test('a draft waits for its user, and goes when the form is blank again', async 
   expect(stored()).toBeNull()
 })
 
+test('whoever writes without a pause loses no more than the last words with the page', async () => {
+  const { form, app } = open()
+  await vi.advanceTimersByTimeAsync(0)
+  for (const letter of 'No penicillin') {
+    form.subject = (form.subject ?? '') + letter
+    await vi.advanceTimersByTimeAsync(200)
+  }
+  expect(stored()).toMatchObject({ subject: expect.stringMatching(/^No penicil/) })
+  app.unmount()
+})
+
 test('nothing is written after signing out, also when somebody else signs in', async () => {
   const { form, app } = open()
   await vi.advanceTimersByTimeAsync(0)

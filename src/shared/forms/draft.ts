@@ -26,19 +26,25 @@ export function useDraft<T>(key: string | undefined, read: () => T | null) {
 
   /** Writes only what was changed here: another page may have sent the text meanwhile. */
   const save = () => {
-    if (!key || !timer || !isSignedIn()) return
-    const content = read()
-    if (content === null) return forget()
+    if (!timer) return
     clearTimeout(timer)
     timer = undefined
+    if (!key || !isSignedIn()) return
+    const content = read()
+    if (content === null) return forget()
     const text = JSON.stringify(content)
     if (store.obfuscation.setItem(key, text)) known = text
   }
 
   useWhen('session-ends', save)
-  onMounted(() => window.addEventListener('pagehide', save))
+  // A phone that is put away may stop the page for good, and says only that it is hidden.
+  onMounted(() => {
+    window.addEventListener('pagehide', save)
+    document.addEventListener('visibilitychange', save)
+  })
   onBeforeUnmount(() => {
     window.removeEventListener('pagehide', save)
+    document.removeEventListener('visibilitychange', save)
     save()
     clearTimeout(timer)
   })
@@ -48,9 +54,9 @@ export function useDraft<T>(key: string | undefined, read: () => T | null) {
       known = stored()
       return key ? store.obfuscation.getItem<T | null>(key, null) : null
     },
+    /** Also whoever writes without a pause loses no more than the last words when the battery dies. */
     changed() {
-      clearTimeout(timer)
-      timer = setTimeout(save, 500)
+      timer ??= setTimeout(save, 500)
     },
     save,
     forget,
