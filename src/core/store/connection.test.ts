@@ -107,6 +107,18 @@ it('hides a short break, and looks after a long one until the server is back', a
   expect(heard).toEqual(['connected', 'connected', 'connected'])
 })
 
+it('connects at once for whoever looks at the page again after a long break', async () => {
+  const { root } = openPage()
+  ;(await connect()).cut()
+  server.isDown = true
+  await vi.advanceTimersByTimeAsync(30 * 60_000)
+  server.isDown = false
+  root.trigger('browser-focus', true)
+  await vi.advanceTimersByTimeAsync(6000)
+  server.socket.accept()
+  expect(root.wsConnected).toBe(true)
+})
+
 it('goes on trying when the server was never there', async () => {
   server.isDown = true
   const { root } = openPage()

@@ -109,6 +109,11 @@ function keepTrying(root: Root, reason: string) {
   if (root.wsAutoReconnect && !effortsOf(root).isPaused) root.wsReconnect(reason, firstPause(root))
 }
 
+function tryAnew(root: Root, reason: string) {
+  root.wsConnectionAttempts = 0
+  keepTrying(root, reason)
+}
+
 function retryAfter(root: Root, pause: number, retry: () => void) {
   const efforts = effortsOf(root)
   clearTimeout(efforts.retrying)
@@ -240,6 +245,8 @@ export const connection = rootMixin<ConnectionStore>()({
       void useI18nActions(this.config).checkRegion()
       if (effortsOf(this).isPaused) this.wsConnect('resume', 0)
     })
+    // The pauses have grown meanwhile, and whoever looks at the page again does not wait for their end.
+    this.when(this, 'browser-focus', (hasFocus) => hasFocus && tryAnew(this, 'page in view'))
     const { signal } = effortsOf(this).life
     window.addEventListener('online', this.handleOnline, { signal })
     window.addEventListener('offline', this.handleOffline, { signal })
@@ -385,8 +392,7 @@ export const connection = rootMixin<ConnectionStore>()({
     async handleOnline() {
       logger('Internet online')
       await useI18nActions(this.config).checkRegion()
-      this.wsConnectionAttempts = 0
-      if (this.wsAutoReconnect) this.wsReconnect('online', firstPause(this))
+      tryAnew(this, 'online')
     },
     handleOffline() {
       logger('Internet offline')
