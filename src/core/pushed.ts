@@ -6,6 +6,7 @@ import type { CallObj } from './records/calls'
 import type { CaseRecord } from './records/cases'
 import type { ChatGroup } from './records/messages'
 import type { ContactGroup, KnownUser } from './records/people'
+import { sameContent } from './records/upsertable'
 import type { Root } from './root'
 import { lostReply } from './socket'
 
@@ -138,6 +139,25 @@ export function takePush<N extends PushName>(root: Root, name: N, data: Pushes[N
   const handler = (root as unknown as Record<string, (data: unknown) => void>)[`on-${name}`]!
   if (Array.isArray(data)) handOver(data, handler)
   else handler(data)
+}
+
+/**
+ * Sends a change, and shows it when it is done: the push that tells of it may still be on its way. Once `read` gives
+ * something else than before, one has come, and knows better, also when a later one has changed it back.
+ */
+export async function sendChange<R extends Envelope>(
+  root: Root,
+  read: () => unknown,
+  send: () => Promise<R>,
+  show: () => void,
+): Promise<R> {
+  let isPushed = false
+  const look = (now: unknown, before: unknown) => (isPushed ||= !sameContent(now, before))
+  const stop = root.$watch(read, look, { flush: 'sync' })
+  const reply = await send()
+  stop()
+  if (!reply.error && !isPushed) show()
+  return reply
 }
 
 type RecordOf<R> = R extends { data?: infer D } ? (D extends (infer T)[] ? T : NonNullable<D>) : never

@@ -5,8 +5,7 @@ import type { DataOf, Envelope, PushHandlers, ReplyOf } from '../protocol'
 import type { TeamPushes, TeamRecord } from '../protocol/teams'
 import type { KnownTeam, TeamLabelList, TeamNotifications } from '../records/teams'
 import { isInTeam, KnownTeams, takesPart, TeamLabels } from '../records/teams'
-import { current, takePush } from '../pushed'
-import { sameContent } from '../records/upsertable'
+import { current, sendChange, takePush } from '../pushed'
 import { rootMixin } from '../root-mixin'
 import type { TeamCasesStore } from './team-cases'
 import { _teamCases } from './team-cases'
@@ -196,13 +195,13 @@ export const _teams = rootMixin<TeamRecordsStore>()({
     },
 
     async updateTeamUserSettings(team_uid, settings) {
-      const before = this.knownTeam(team_uid).notifications
-      const reply = await this.wsApi('update-team-user-settings', { team_uid, settings })
-      const isAsBefore = sameContent(before, this.knownTeam(team_uid).notifications)
-      // The push that tells of it may still be on its way.
-      if (!reply.error && settings.notifications && isAsBefore)
-        takePush(this, 'team-user-settings', [{ team_uid, notifications: settings.notifications }])
-      return reply
+      const { notifications } = settings
+      return sendChange(
+        this,
+        () => this.knownTeam(team_uid).notifications,
+        () => this.wsApi('update-team-user-settings', { team_uid, settings }),
+        () => notifications && takePush(this, 'team-user-settings', [{ team_uid, notifications }]),
+      )
     },
 
     teamGet(team_uid) {

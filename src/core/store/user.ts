@@ -15,7 +15,7 @@ import type {
   UserLocation,
   UserSettings,
 } from '../records/own-user'
-import { current, takePush } from '../pushed'
+import { current, sendChange, takePush } from '../pushed'
 import { joinNames } from '../records/people'
 import { sameContent } from '../records/upsertable'
 import type { Root } from '../root'
@@ -300,12 +300,12 @@ export const _user = rootMixin<OwnUserStore>()({
 
     async updateUserSettings(settings) {
       if (!settings || typeof settings !== 'object') return { error: 'No settings supplied' }
-      const before = this.userSettingsStore
-      const reply = await this.wsApi('update-user-settings', settings)
-      // The push that tells of it may still be on its way.
-      if (!reply.error && sameContent(before, this.userSettingsStore))
-        takePush(this, 'user-settings-update', settings)
-      return reply
+      return sendChange(
+        this,
+        () => this.userSettingsStore,
+        () => this.wsApi('update-user-settings', settings),
+        () => takePush(this, 'user-settings-update', settings),
+      )
     },
 
     async userAzureBotSync() {
