@@ -10,7 +10,11 @@ const digest = 'Email me when I miss important activity'
 
 for (const kind of ['app', 'SMS'])
   test(`a second factor is set up and signed in with, by ${kind}`, async ({ openAs, page: elsewhere }) => {
-    const page = await openAs('amelia', '/account/settings')
+    const [page, home] = [
+      await openAs('amelia', '/account/settings'),
+      await openAs('amelia', '/account/settings'),
+    ]
+    await expect(home.getByText('Enable multi-factor authentication')).toBeVisible()
     const dialog = page.getByRole('dialog')
     await setting(page, 'Multi-factor authentication').click()
     await dialog.getByRole('button', { name: kind === 'SMS' ? 'Use SMS' : 'Use authenticator app' }).click()
@@ -36,6 +40,7 @@ for (const kind of ['app', 'SMS'])
     await expect(page.getByText('You enabled multi-factor authentication')).toContainText(
       kind === 'SMS' ? 'SMS for a number ending with 0156.' : 'an authenticator app',
     )
+    await expect(home.getByText('You enabled multi-factor authentication')).toBeVisible()
 
     const field = (name: string) => elsewhere.getByRole('textbox', { name, exact: true })
     await elsewhere.goto('/')
@@ -49,7 +54,8 @@ for (const kind of ['app', 'SMS'])
     await setting(page, 'Multi-factor authentication').click()
     await dialog.getByRole('button', { name: 'Yes' }).click()
     await dialog.getByLabel('Code').fill('123456')
-    await expect(page.getByText('Enable multi-factor authentication')).toBeVisible()
+    for (const one of [page, home])
+      await expect(one.getByText('Enable multi-factor authentication')).toBeVisible()
   })
 
 test('protection that could not be looked up is not shown as missing', async ({ openAs, sandbox }) => {

@@ -74,9 +74,12 @@ export const _account = rootMixin<AccountStore>()({
           return { error, made: data?.locations?.find(isOf(sent)) }
         },
         send: (one) => this.wsApi('add-user-location', one),
-        found: (_, __, isCertain) => {
+        found: async (made, { mloc_uid }, isCertain) => {
+          // Another number for the same place corrects the first.
+          const isCorrected = !isCertain && made.mloc_uid === mloc_uid
+          const removal = isCorrected ? await this.userLocationRemove(made) : {}
           void this.syncUserObj()
-          return isCertain ? {} : undefined
+          return isCertain || removal.error ? removal : undefined
         },
       })(location)
     },
@@ -103,7 +106,10 @@ export const _account = rootMixin<AccountStore>()({
     userMFADevice() {
       return this.wsApi('user-mfa-device')
     },
-    userCreateMFADevice(auth_type) {
+    async userCreateMFADevice(auth_type) {
+      // It would take the place of one that was made elsewhere, with its recovery codes.
+      const { data, error } = await this.wsApi('user-mfa-device')
+      if (error || data?.active) return { error: error ?? 'Multi-factor authentication is enabled already.' }
       return this.wsApi('user-create-mfa-device', { auth_type })
     },
     userUpdateMFADevice(mobile_phone_obj) {

@@ -215,3 +215,33 @@ it('refuses settings that are none', async () => {
   expect(await root.updateUserSettings(null as never)).toEqual({ error: 'No settings supplied' })
   expect(sentData('update-user-settings')).toEqual([])
 })
+
+it.each<[what: string, pushed: boolean[], shown: boolean]>([
+  ['shows before its push has come', [], false],
+  ['does not undo what another tab has changed back since', [false, true], true],
+])('a saved setting %s', async (_, pushed, shown) => {
+  const settings = (email: boolean) => ({ notifications: { email } })
+  const { root, push } = signedIn({
+    'update-user-settings'() {
+      for (const email of pushed) push('user-settings-update', settings(email))
+      return {}
+    },
+  })
+  push('user-settings-update', settings(true))
+  await root.updateUserSettings(settings(false))
+  expect(root.userSettings.notifications?.email).toBe(shown)
+})
+
+it('makes no second factor in the place of one that is active', async () => {
+  const device = { auth_type: 'VIRTUAL' as const, active: true }
+  const { root, answers, sentData } = signedIn({
+    'user-mfa-device': { data: device },
+    'user-create-mfa-device': { recoveryCodes: [] },
+  })
+  expect(await root.userCreateMFADevice('SMS')).toHaveProperty('error')
+  expect(sentData('user-create-mfa-device')).toEqual([])
+  // One that was only begun gives way.
+  answers['user-mfa-device'] = { data: { ...device, active: false } }
+  await root.userCreateMFADevice('SMS')
+  expect(sentData('user-create-mfa-device')).toEqual([{ auth_type: 'SMS' }])
+})
