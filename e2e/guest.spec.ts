@@ -304,6 +304,27 @@ test('an outage in mid-sentence loses nothing, and a lost answer makes no second
   expect(arrived()).toHaveLength(1)
 })
 
+test('whoever loads the page anew while a chat is being made finds it, and makes no second one', async ({
+  openAs,
+  sandbox,
+}) => {
+  const page = await openAs('ruth', chat(respiratory, 'new'))
+  const start = page.getByTestId('action:start-chat')
+  await start.click()
+  await page.getByTestId('input:category').selectOption('New referral')
+  sandbox.faults.rule({ name: 'team-create-case', times: 1, lose: 'reply' })
+  await next(page).click()
+  await expect.poll(() => caseAbout(sandbox.world, 'New referral')).toBeTruthy()
+
+  await page.reload()
+  await start.click()
+  await next(page).click()
+  await answerPrompt(page, 'Open It')
+  await expect(page).toHaveURL(chat(respiratory, caseAbout(sandbox.world, 'New referral').group_uid))
+  const made = [...sandbox.world.cases.values()].filter(({ subject }) => subject === 'New referral')
+  expect(made).toHaveLength(1)
+})
+
 type Trouble = 'lost' | 'answered in vain' | '6 s late'
 
 /** Every request, by its name, meets this trouble when the page makes it for the first time. */

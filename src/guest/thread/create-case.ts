@@ -45,6 +45,7 @@ export async function createGuestCase(root: GuestRoot, step: Stay['step'], form:
     send: (sent) => root.teamCreateCase(sent),
     found: async (made, _, isCertain) =>
       isCertain || !(await wantsAnother(root, made)) ? { data: [{ group_uid: made.group_uid }] } : undefined,
+    keptAs: 'chatWithoutAnswer',
   })
   let reply = await step(create(form))
   for (let tries = 5; tries && isLostReply(reply); tries--) {
