@@ -184,7 +184,7 @@ export function useRegister(root: MainRoot) {
         return false
       }
       // The answer was lost, but the account was made: now its address is in use, and the code of a guest's link spent.
-      const wasMade = page.unheardEmail === form.email && (answer.errors?.email || isUpgrade)
+      const wasMade = page.unheardEmail === form.email && (answer.errors ? answer.errors.email : isUpgrade)
       page.unheardEmail = isLostReply(answer) ? form.email : null
       return wasMade && !isLostReply(answer) ? {} : answer
     })
