@@ -233,7 +233,11 @@ test('a case is shared with a team and a person, who is called to it; without an
   await dialog.getByText('Share to Individuals').click()
   await dialog.getByRole('textbox').first().fill('Grace')
   await dialog.getByText('Grace Okafor').click()
+  sandbox.faults.rule({ name: 'team-share-case', times: 1, error: 'Not now' })
   await dialog.getByTestId('action:submit').click()
+  await expect(amelia.getByText('Not now')).toBeVisible()
+  await dialog.getByTestId('action:submit').click()
+  await expect(dialog).toHaveCount(0)
   await expect.poll(() => recipients().length).toBe(3)
 
   await composer(amelia).pressSequentially('Please look, @Gra')

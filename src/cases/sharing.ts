@@ -1,4 +1,4 @@
-import { computed, ref } from 'vue'
+import { computed, shallowRef } from 'vue'
 import type { CaseRecord } from '@/core/records/cases'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
@@ -11,8 +11,9 @@ const maxPicksUpperLimit = 6
 /** Gives a case to further teams and people. */
 export function useCaseSharing(caseObj: () => CaseRecord) {
   const root = useRoot<MainRoot>()
-  const { submit } = useSubmit(undefined, { about: () => caseObj().subject, inParallel: true })
-  const showTeamsUsersPicker = ref(false)
+  const { submit } = useSubmit(`share-case:${caseObj().group_uid}`, { about: () => caseObj().subject })
+  /** The picker that is open. It stays until the case is shared. */
+  const picker = shallowRef<symbol>()
 
   /** Those who have it already. A case that is gone for all of them can be sent to them again. */
   const lockedTeams = computed(() =>
@@ -26,7 +27,7 @@ export function useCaseSharing(caseObj: () => CaseRecord) {
   const maxTeamPicks = computed(() => Math.max(0, maxPicksUpperLimit - lockedTeams.value.length))
 
   function openShareCase() {
-    if (maxTeamPicks.value) showTeamsUsersPicker.value = true
+    if (maxTeamPicks.value) picker.value = Symbol()
     else root.$toaster.warn(`Team Share limit (${maxPicksUpperLimit}) reached`, { duration: 1500 })
   }
 
@@ -37,19 +38,20 @@ export function useCaseSharing(caseObj: () => CaseRecord) {
     tap: openShareCase,
   }))
 
-  async function shareCase(how: { submitted?: true }, team_uids: string[], user_uids: string[]) {
-    showTeamsUsersPicker.value = false
+  /** Whoever has got the case meanwhile, perhaps by a try whose answer was lost, needs it no more. */
+  async function share(team_uids: string[], user_uids: string[]): Promise<boolean> {
     const { team_uid, case_id } = caseObj()
-    if (how.submitted) await submit(() => root.teamShareCase(team_uid!, case_id!, team_uids, user_uids))
+    const teams = team_uids.filter((uid) => !lockedTeams.value.includes(uid))
+    const users = user_uids.filter((uid) => !lockedUsers.value.includes(uid))
+    if (!teams.length && !users.length) return true
+    return !!(await submit(() => root.teamShareCase(team_uid!, case_id!, teams, users)))
   }
 
-  return {
-    showTeamsUsersPicker,
-    maxTeamPicks,
-    lockedTeams,
-    lockedUsers,
-    shareOption,
-    openShareCase,
-    shareCase,
+  async function closePicker(how: { submitted?: true }, team_uids: string[], user_uids: string[]) {
+    const mine = picker.value
+    const isDone = !how.submitted || (await share(team_uids, user_uids))
+    if (isDone && picker.value === mine) picker.value = undefined
   }
+
+  return { picker, maxTeamPicks, lockedTeams, lockedUsers, shareOption, openShareCase, closePicker }
 }

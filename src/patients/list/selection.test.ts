@@ -12,7 +12,10 @@ it('follows the shift key past patients who cannot be selected, and lets go of o
       archived: false,
     }),
   ) as unknown as PatientSkel[]
-  const { selected, selectedArchive, selectedMarkRead, toggle } = useSelection(() => patients)
+  const { selected, selectedArchive, selectedMarkRead, toggle } = useSelection(
+    () => patients,
+    (uid) => patients.find(({ patient_uid }) => patient_uid === uid),
+  )
   toggle(patients[0]!)
   toggle(patients[3]!, true)
   expect([selectedArchive.value, selectedMarkRead.value]).toEqual([
@@ -21,6 +24,5 @@ it('follows the shift key past patients who cannot be selected, and lets go of o
   ])
 
   patients[0]!.archived = true
-  toggle(patients[0]!)
   expect(selected.value).toEqual(['cora', 'dora', 'dora'])
 })

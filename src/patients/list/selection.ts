@@ -5,11 +5,25 @@ import type { PatientSkel } from '@/core/records/patients'
 /** Patients that others have been asked about, or the user, stay as they are. */
 export const isSelectable = ({ _isInOrOutBound }: PatientSkel): boolean => !_isInOrOutBound
 
-/** Several patients of the list, for what can be done to all of them. */
-export function useSelection(listed: () => PatientSkel[]) {
-  const selectedArchive = ref<string[]>([])
-  const selectedMarkRead = ref<string[]>([])
-  const selectedRestore = ref<string[]>([])
+/**
+ * Several patients of the list, for what can be done to all of them. Whoever is asked about, archived or read
+ * meanwhile drops out.
+ */
+export function useSelection(
+  listed: () => PatientSkel[],
+  known: (patient_uid: string) => PatientSkel | undefined,
+) {
+  function selection(isFit: (patient: PatientSkel) => boolean) {
+    const uids = ref<string[]>([])
+    const isStillFit = (uid: string) => {
+      const patient = known(uid)
+      return !!patient && isSelectable(patient) && isFit(patient)
+    }
+    return computed({ get: () => uids.value.filter(isStillFit), set: (now) => (uids.value = now) })
+  }
+  const selectedArchive = selection(({ archived }) => !archived)
+  const selectedMarkRead = selection(({ archived, _read }) => !archived && !_read)
+  const selectedRestore = selection(({ archived }) => !!archived)
   const selected = computed(() => [
     ...selectedArchive.value,
     ...selectedMarkRead.value,
