@@ -7,6 +7,12 @@ import { modals } from '@/shared/store/modals'
 import { mount, unguarded } from '@/shared/test-mount'
 import CloseCase from './CloseCase.vue'
 
+function write(note: string) {
+  const field = document.querySelector<HTMLTextAreaElement>('#closing-note')!
+  field.value = note
+  field.dispatchEvent(new Event('input'))
+}
+
 /** The dialog for a case, with a note written in it. The server may know more of the case than the page. */
 async function open(
   members: object,
@@ -32,9 +38,7 @@ async function open(
     [modals, loader],
   )
   await vi.waitFor(() => expect(document.querySelector('#closing-note')).toBeTruthy())
-  const field = document.querySelector<HTMLTextAreaElement>('#closing-note')!
-  field.value = 'NIV started'
-  field.dispatchEvent(new Event('input'))
+  write('NIV started')
   return document.querySelector<HTMLButtonElement>('[data-qe-new="action:confirm-close"]')!
 }
 
@@ -79,20 +83,23 @@ test('a case that somebody else has just closed gets no second closing note', as
   expect([send.mock.calls, teamCloseCase.mock.calls]).toEqual([[], []])
 })
 
-test('a case that was closed although the answer was lost is not closed again', async () => {
+test('a case that was closed although the answer was lost is not closed again, and a corrected note is not lost in silence', async () => {
   const onServer = { state: 'OPEN' }
   const teamCloseCase = vi.fn(async () => {
     onServer.state = 'CLOSED'
     return lostReply()
   })
   const onClose = vi.fn()
-  const members = { teamCloseCase, getCaseConditions: () => ({ canClose: true }) }
+  const warn = vi.fn()
+  const members = { teamCloseCase, getCaseConditions: () => ({ canClose: true }), $toaster: { warn } }
   const more = { state: 'OPEN', date_created: 1 }
   const button = await open(members, { send: async () => true, onClose }, more, onServer)
   button.click()
   await vi.waitFor(() => expect(teamCloseCase).toHaveBeenCalledOnce())
   await vi.waitFor(() => expect(button.disabled).toBe(false))
+  write('NIV at 8 PM')
   button.click()
   await vi.waitFor(() => expect(onClose).toHaveBeenCalledOnce())
   expect(teamCloseCase).toHaveBeenCalledOnce()
+  expect(warn).toHaveBeenCalledWith(expect.stringContaining('NIV at 8 PM'), expect.anything())
 })
