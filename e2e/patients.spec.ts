@@ -62,6 +62,46 @@ test('a new patient goes to a team as a case, and what fails is not made twice',
   expect(cases.map(({ patient_uid }) => patient_uid)).toEqual([made[0]!.patient_uid])
 })
 
+test('a card whose answer was lost stands once after a reload, and never turns into another patient', async ({
+  openAs,
+  sandbox,
+}) => {
+  const page = await openAs('amelia', '/patients/new')
+  const write = async (first: string, last: string) => {
+    await page.getByTestId('input:first_name').fill(first)
+    await page.getByTestId('input:last_name').fill(last)
+  }
+  const create = () => page.getByTestId('action:submit').click()
+  const made = () =>
+    [...sandbox.world.patients.values()]
+      .filter(({ card }) => ['Carrow', 'Bellamy'].includes(card.last_name!))
+      .map(({ card }) => `${card.first_name} ${card.last_name}`)
+  const loseAnswer = async () => {
+    const before = made().length
+    sandbox.faults.rule({ name: 'create-patient', lose: 'reply', times: 1 })
+    await create()
+    await expect.poll(made).toHaveLength(before + 1)
+    sandbox.faults.drop()
+    await expect(page.getByText('The connection was lost')).toBeVisible()
+  }
+  await write('Thelma', 'Carrow')
+  await loseAnswer()
+  await page.reload()
+  await create()
+  await expect(page).toHaveURL(/\/patients\/[0-9a-f-]{36}/)
+  expect(made()).toEqual(['Thelma Carrow'])
+
+  await page.goto('/patients/new')
+  await write('Otto', 'Carrow')
+  await loseAnswer()
+  await write('Ivy', 'Bellamy')
+  await create()
+  await expect(page.getByRole('alertdialog')).toContainText('Otto Carrow has been created already')
+  await answerPrompt(page, 'Create Another')
+  await expect(page).toHaveURL(/\/patients\/[0-9a-f-]{36}/)
+  expect(made()).toEqual(['Thelma Carrow', 'Otto Carrow', 'Ivy Bellamy'])
+})
+
 test('one of two takes over a referred patient, and a handover is declined', async ({ openAs, sandbox }) => {
   const percival = sandbox.world.patients.get(uidOf('patient:percival-okonjo'))!
   const provider = { mloc_uid: 'earlier', provider_no: '1122334A', label: 'Chest Clinic' }

@@ -1,10 +1,11 @@
 import { reactive, ref, watch } from 'vue'
 import type { PracticePatient } from '@/app/top-bar-host'
-import { dayOf } from '@/core/dates'
+import { dayOf, formatCompactDate } from '@/core/dates'
 import type { Envelope, ReplyOf } from '@/core/protocol'
 import type { Priority } from '@/core/records/priority'
 import type { PatientObj } from '@/core/records/patients'
 import type { MainRoot, Root } from '@/core/root'
+import { isSameThing } from '@/core/same-thing'
 import { sendOnce } from '@/core/send-once'
 import { hasSameWords } from '@/core/text'
 import { useFormDraft } from '@/shared/forms/draft'
@@ -101,7 +102,11 @@ const drift = 10 * 60_000
 
 /** Finds the card that a lost try has made. */
 const newCards = (root: MainRoot) => ({
-  mark: () => ({ at: Date.now(), others: root.patientObjStore.map(({ patient_uid }) => patient_uid) }),
+  mark() {
+    const at = Date.now()
+    const others = root.patientObjStore.filter(({ date_created }) => (date_created ?? 0) > at - drift)
+    return { at, others: others.map(({ patient_uid }) => patient_uid) }
+  },
   async search({ at, others }: { at: number; others: string[] }, sent: Card) {
     const { error } = await root.getMyPatients({ filters: { archived: false } }, { forceFetch: true })
     const made = root.patientObjStore.find(
@@ -115,13 +120,21 @@ const newCards = (root: MainRoot) => ({
   },
 })
 
+/** By which a patient is known from others. */
+const identityOf = ({ first_name, last_name, dob }: Card) =>
+  [first_name, last_name, formatCompactDate(dob)].filter(Boolean).join(' ')
+
 /** Makes a card once. What has been changed since the answer was lost is changed on the card. */
 export const makeCard = (root: MainRoot, card: Card): Promise<ReplyOf<'create-patient'>> =>
   sendOnce(root, 'patient', {
     ...newCards(root),
+    keptAs: 'patientWithoutAnswer',
     send: (patient: Card) => root.createPatient(patient),
-    async found(patient_uid, patient, isCertain): Promise<ReplyOf<'create-patient'>> {
-      const { error } = isCertain ? {} : await root.updatePatient(patient_uid, patient)
+    async found(patient_uid, patient, isCertain): Promise<ReplyOf<'create-patient'> | undefined> {
+      if (isCertain) return { data: { patient_uid } }
+      const made = identityOf(root.knownPatient(patient_uid))
+      if (!(await isSameThing(root, made, identityOf(patient)))) return undefined
+      const { error } = await root.updatePatient(patient_uid, patient)
       return { error, data: { patient_uid } }
     },
   })(card)
