@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import type { Page } from '@playwright/test'
+import { personUid } from '../sandbox/account/people'
 import { uidOf } from '../sandbox/uid'
 import { expect, rootOf, test } from './fixtures'
 
@@ -51,6 +52,52 @@ test('two admins change the same lists and nothing is lost', async ({ openAs, sa
   expect(team.case_categories.find(({ category }) => category === 'New referral')?.priority).toBe('URGENT')
   expect(team.case_identifiers?.guest.at(-1)?.label).toBe('Allergies')
   await expect(amelia.getByTestId('select:category-preview')).toContainText('Spirometry')
+})
+
+test('what one admin writes no other switches off; whoever no longer runs the team hears what became of it', async ({
+  openAs,
+  sandbox,
+}) => {
+  const team = sandbox.world.teams.get(team_uid)!
+  const amelia = await openAs('amelia', `${settings}/guests`)
+  const tom = await openAs('tom', `${settings}/guests`)
+  const patients = (page: Page) => page.getByRole('switch', { name: /^Patient Orvane/ })
+  await amelia.getByTestId('input:auto_reply_message').fill('In an emergency call 000.')
+  await tom.getByRole('switch', { name: /^Automatic Response/ }).click()
+  await patients(tom).click()
+  await save(tom)
+  await isSaved(tom)
+  await expect(patients(amelia)).toBeChecked()
+  await save(amelia)
+  await isSaved(amelia)
+  expect(team).toMatchObject({
+    auto_reply_message: 'In an emergency call 000.',
+    allow_guest_cases: false,
+    allow_patient_cases: true,
+  })
+
+  // The news of a save may come long after its answer.
+  const { push } = sandbox.world
+  sandbox.world.push = (to, event, data) => event === 'team-push' || push(to, event, data)
+  for (const name of ['Sleep', 'Sleep study']) {
+    await amelia.getByTestId('action:manage-categories').click()
+    if (name === 'Sleep') await addCategory(amelia, name)
+    else await amelia.getByTestId('category|Sleep').getByTestId('input:category').fill(name)
+    await amelia.getByTestId('action:done').click()
+    await save(amelia)
+    await isSaved(amelia)
+  }
+  expect(team.case_categories.filter(({ type, deleted }) => type === 'patient' && !deleted)).toMatchObject([
+    { category: 'Sleep study' },
+    { category: 'Other' },
+  ])
+  sandbox.world.push = push
+
+  await tom.getByTestId('action:tab:').click()
+  await tom.getByTestId('input:description').fill('Written for ten minutes')
+  const change = { team_uid, user_uids: [personUid('tom')], level: 'MEMBER' as const }
+  await sandbox.faults.act({ as: personUid('amelia'), requests: [['team-change-level', change]] })
+  await expect(tom.getByText('Your changes were not saved')).toBeVisible()
 })
 
 test('a refused save keeps everything, and leaving asks', async ({ openAs, sandbox }) => {

@@ -130,11 +130,17 @@ export const KnownOrgs = Upsertable<KnownOrg, 'org_uid'>('org_uid', {
 export const isColleague = ({ level }: { level?: OrgLevel | null }): boolean =>
   level === 'ADMIN' || level === 'MEMBER'
 
+/** The mail domains whose people may join, "@" included, from the text or list in which they are written. */
+export const approvedDomains = (listed: KnownOrg['approve_domains']): string[] =>
+  [listed ?? []]
+    .flat()
+    .flatMap((part) => part.split(','))
+    .map((domain) => domain.trim())
+    .filter(Boolean)
+
 /** Whether the organisation has approved everybody whose mail address is of this domain. */
-export function approvesAddress({ approve_domains }: KnownOrg, address?: string | null): boolean {
-  const domains = [approve_domains ?? []].flat().flatMap((listed) => listed.split(','))
-  return !!address && domains.some((domain) => domain.trim() === `@${address.split('@').at(-1)}`)
-}
+export const approvesAddress = ({ approve_domains }: KnownOrg, address?: string | null): boolean =>
+  !!address && approvedDomains(approve_domains).includes(`@${address.split('@').at(-1)}`)
 
 /** One page of the patients of an organisation. */
 export interface PatientOrg {

@@ -1,6 +1,7 @@
 import type { KnownOrg } from '@/core/records/orgs'
+import { approvedDomains } from '@/core/records/orgs'
 import type { Merge } from '@/shared/forms/record-form'
-import { mergeLists } from '@/shared/forms/merge-lists'
+import { mergeLists, mergeTexts } from '@/shared/forms/merge-lists'
 
 /** What the form holds of an organisation. */
 export interface OrgFields extends Pick<
@@ -37,7 +38,10 @@ export function fieldsOf(org: KnownOrg): Partial<OrgFields> | null {
   return Object.fromEntries(known)
 }
 
-export const mergeOrgLists: Merge<OrgFields> = {
+export const mergeOrg: Merge<OrgFields> = {
+  description: mergeTexts,
+  approve_domains: (before, mine, theirs) =>
+    mergeLists(approvedDomains(before), approvedDomains(mine), approvedDomains(theirs)).join(', '),
   locations: (before, mine, theirs) =>
     mergeLists(before, mine, theirs, (one, other) => one.mloc_uid === other.mloc_uid),
 }

@@ -26,6 +26,10 @@ it.each([
   expect(written(mergeLists(list(before), list(mine), list(theirs), isSame))).toEqual(merged.split(' '))
 })
 
+it('joins lists of names, too', () => {
+  expect(mergeLists(['a', 'b'], ['a', 'x'], ['a', 'b', 'c'])).toEqual(['a', 'x', 'c'])
+})
+
 it.each([
   ['each changed another line', 'a b c', 'A b c', 'a b C', 'A b C'],
   ['both wrote into an empty text', '', 'a', 'b c', 'a b c'],

@@ -32,7 +32,12 @@ function withNew<T>(list: T[], others: T[], isSame: IsSame<T>): T[] {
  * Two people have changed the same list: what either added, changed, moved or removed since `before` holds.
  * Where both changed the same field, mine does; what one removed and the other changed stays.
  */
-export function mergeLists<T>(before: T[], mine: T[], theirs: T[], isSame: IsSame<T>): T[] {
+export function mergeLists<T>(
+  before: T[],
+  mine: T[],
+  theirs: T[],
+  isSame: IsSame<T> = (one, other) => one === other,
+): T[] {
   const find = (list: T[], entry: T) => list.find((other) => isSame(entry, other))
   const all = isReordered(before, mine, isSame)
     ? withNew(mine, theirs, isSame)
@@ -40,7 +45,7 @@ export function mergeLists<T>(before: T[], mine: T[], theirs: T[], isSame: IsSam
 
   return all.flatMap((entry) => {
     const [old, my, their] = [find(before, entry), find(mine, entry), find(theirs, entry)]
-    if (my && their) return { ...their, ...(old ? change(my, old) : my) }
+    if (my && their) return typeof my === 'object' ? { ...their, ...(old ? change(my, old) : my) } : my
     const left = (my ?? their)!
     return !old || anyDifference(left, old) ? left : []
   })

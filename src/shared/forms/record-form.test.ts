@@ -92,6 +92,17 @@ test('texts are joined when they are saved, and nothing moves while somebody wri
   })
 })
 
+test('fields that only make sense together are touched together', async () => {
+  const record = reactive({ isOn: true, text: 'Ring 777' })
+  const { form } = effectScope().run(() =>
+    useRecordForm({ isOn: false, text: '' }, () => record, undefined, {}, [['isOn', 'text']]),
+  )!
+  form.text = 'Ring 000'
+  Object.assign(record, { isOn: false, text: '' })
+  await nextTick()
+  expect(form).toEqual({ isOn: true, text: 'Ring 000' })
+})
+
 test('what a lost try has made of the record is corrected, not joined', async () => {
   const { record, form, save } = await editArrived()
   form.about = '50 mg'

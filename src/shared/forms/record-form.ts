@@ -15,13 +15,15 @@ export type Merge<F> = {
  *
  * `read` gives the fields as the record has them, or nothing while it has not arrived. Keys like
  * "profession.id" say by what a field is compared. A touched field with a `merge` takes in what the record has got
- * since; texts do so when they are saved, and nothing moves under somebody's cursor.
+ * since; texts do so when they are saved, and nothing moves under somebody's cursor. Fields that only make sense
+ * together are touched together.
  */
 export function useRecordForm<F extends object>(
   blank: F,
   read: () => Partial<F> | null | undefined = () => null,
   keys = Object.keys(blank) as FieldPath<F>[],
   merge: Merge<F> = {},
+  together: (keyof F)[][] = [],
 ) {
   const fieldOf = (key: FieldPath<F>) => key.split('.')[0] as keyof F & string
   const isSame = (one: F, other: F, key: FieldPath<F>) => makeSnapshot(one, [key]).equal(other)
@@ -49,10 +51,14 @@ export function useRecordForm<F extends object>(
     if (!record || saves) return
     const now = present(record)
     const saved = { ...snapshot.value.original }
+    const touched: (keyof F)[] = keys.filter((key) => !isSame(saved, form, key)).map(fieldOf)
+    const isTouched = (field: keyof F) =>
+      touched.includes(field) ||
+      together.some((fields) => fields.includes(field) && fields.some((one) => touched.includes(one)))
     for (const key of keys) {
       const field = fieldOf(key)
       if (isSame(seen, now, field)) continue
-      if (isSame(saved, form, key)) form[field] = deepToRaw(now[field])
+      if (!isTouched(field)) form[field] = deepToRaw(now[field])
       else if (merge[field] && !(sent && isSame(sent, now, field))) {
         if (typeof form[field] === 'string' && !isSaving) {
           now[field] = seen[field]

@@ -4,7 +4,7 @@ import type { CaseCategory, KnownTeam, TeamCaseKind } from '@/core/records/teams
 import type { FieldState } from '@/shared/forms/form'
 import { fieldState, isFilled } from '@/shared/forms/form'
 import type { Merge } from '@/shared/forms/record-form'
-import { mergeLists } from '@/shared/forms/merge-lists'
+import { mergeLists, mergeTexts } from '@/shared/forms/merge-lists'
 import { isSameCategory, tidyCategory } from './case-categories'
 
 type ByKind<T> = Record<TeamCaseKind, T[]>
@@ -99,11 +99,22 @@ const eachKind =
     return { patient: of('patient'), guest: of('guest'), standard: of('standard') }
   }
 
-/** These lists are sent whole: what another admin did to them meanwhile goes along. */
-export const mergeTeamLists: Merge<TeamFields> = {
+/** These are sent whole: what another admin did to them meanwhile goes along. */
+export const mergeTeam: Merge<TeamFields> = {
+  description: mergeTexts,
+  auto_reply_message: mergeTexts,
+  disclaimer: mergeTexts,
   case_categories: eachKind(mergeCategories),
   case_identifiers: eachKind(mergeIdentifiers),
 }
+
+/** A team serves one kind of guests, and a text that somebody writes is not switched off under their hands. */
+export const fieldsTogether: (keyof TeamFields)[][] = [
+  ['allow_guest_cases', 'allow_patient_cases'],
+  ['hasAvailability', 'availability'],
+  ['hasAutoReply', 'auto_reply_message'],
+  ['hasDisclaimer', 'disclaimer'],
+]
 
 export const maxAvailability = 75
 export const maxDisclaimer = 300

@@ -1,5 +1,6 @@
-import { computed } from 'vue'
+import { computed, onBeforeUnmount } from 'vue'
 import type { Envelope } from '@/core/protocol/envelope'
+import { useRoot } from '@/core/root'
 import { useFormDraft } from '../draft'
 import type { Merge } from '../record-form'
 import { useRecordForm } from '../record-form'
@@ -17,6 +18,7 @@ export interface SettingsFormOptions<F extends object> {
   draftKey?: string
   drafted?: () => Partial<F>
   merge?: Merge<F>
+  together?: (keyof F)[][]
   /** Whether the form may be sent; otherwise the user has been told. */
   check: () => boolean
   /** Brings the record up to date, since what it is joined with may have changed. */
@@ -34,9 +36,10 @@ export function useSettingsForm<F extends object>(options: SettingsFormOptions<F
     refresh = async (): Promise<Envelope> => ({}),
     send,
   } = options
+  const root = useRoot()
   const { sending, failed, errors, submit } = useSubmit(options.loadingKey)
   const keys = Object.keys(makeBlank()) as FieldPath<F>[]
-  const record = useRecordForm(makeBlank(), read, keys, options.merge)
+  const record = useRecordForm(makeBlank(), read, keys, options.merge, options.together)
   const { form, snapshot, reset } = record
 
   const draft = useFormDraft(read ? undefined : options.draftKey, form, drafted)
@@ -64,6 +67,12 @@ export function useSettingsForm<F extends object>(options: SettingsFormOptions<F
 
   const save = async () => (check() ? store() : undefined)
   const ask = read && useSaveQuestion({ isDirty, reset, save: async () => !!(await save()) })
+  // Whoever leaves by themselves has been asked.
+  onBeforeUnmount(() => {
+    if (isDirty.value && root.userObj.token)
+      root.$toaster.warn('You can no longer change this. Your changes were not saved.', { keepAlive: true })
+  })
+
   /** Whether something else may take the place of the form. */
   const mayLeave = async () => !isDirty.value || !ask || ask()
 
