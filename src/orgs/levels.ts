@@ -13,8 +13,11 @@ async function settle(
   level: OrgLevel,
   request: Promise<Envelope>,
 ): Promise<Envelope> {
+  const levelNow = () => org.members.find((member) => member.user_uid === user_uid)?.level
+  const before = levelNow()
   const reply = await beginStay(root).step(request)
-  if (reply.error) return reply
+  // The news may have come already, and others after it.
+  if (reply.error || levelNow() !== before) return reply
   const { org_uid, isFollower } = org
   const members = org.members
     .map((member) => (member.user_uid === user_uid ? { ...member, level } : member))

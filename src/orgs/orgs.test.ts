@@ -140,6 +140,15 @@ test('an admin who steps down no longer manages', async () => {
   await vi.waitFor(() => expect(org.level).toBe('MEMBER'))
 })
 
+test('a late answer does not undo what another admin has done since', async () => {
+  const { acceptOrgMember, root, org } = open([...me('ADMIN'), member('ada', 'PENDING_REQUEST')])
+  const accepted = acceptOrgMember(org.members[3]!)
+  const members = [...me('ADMIN'), member('ada', 'ADMIN')]
+  root['on-org-push']({ org_uid: 'harbourside', members })
+  await accepted
+  expect(org.members).toEqual(members)
+})
+
 test.each([
   [999, '999'],
   [1000, '1k'],
