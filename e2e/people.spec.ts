@@ -66,12 +66,21 @@ test('somebody is invited, invited no longer, and others are found among forty',
   await expect(yuki).toHaveCount(0)
 })
 
-test('a team is deleted and restored; one that nobody leads gets an admin', async ({ openAs }) => {
+test('a team is deleted and restored; one that nobody leads gets an admin', async ({ openAs, sandbox }) => {
   const page = await openAs('amelia', `${orgPath('harbourside')}/teams`)
   const rows = page.getByTestId(/^action:team-item\|/)
   const pharmacy = page.locator('.picker-row').filter({ hasText: 'Pharmacy' })
   await pharmacy.getByTestId('action:remove-team').click()
   await page.getByTestId('input:delete-entity').fill('Pharmacy')
+  // A patient must not lose the team while somebody types its name.
+  const fromOutside = [...sandbox.world.cases.values()].find(
+    ({ case_type, state }) => case_type === 'GUEST_INBOUND' && state === 'OPEN',
+  )!
+  const { team_uid } = fromOutside
+  fromOutside.team_uid = uidOf('team:pharmacy')
+  await page.getByTestId('action:delete').click()
+  await expect(page.getByText('A guest has written to the team meanwhile')).toBeVisible()
+  fromOutside.team_uid = team_uid
   await page.getByTestId('action:delete').click()
   await expect(pharmacy).toHaveCount(0)
 

@@ -26,7 +26,8 @@ function askToDelete(root: MainRoot, org: KnownOrg) {
         return false
       }
       const { isHere } = beginStay(root)
-      if (!root.succeeded(await removeMe(root, org))) return false
+      // An earlier try may have done it, although its answer was lost.
+      if (!org.deleted && !root.succeeded(await removeMe(root, org))) return false
       root.$toaster.success(`${Org} Deleted`, { keepAlive: true })
       if (isHere()) void root.$router.replace(`/orgs/${org.org_uid}`)
       return true

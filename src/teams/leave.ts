@@ -1,4 +1,5 @@
 import type { KnownTeam } from '@/core/records/teams'
+import { isInTeam } from '@/core/records/teams'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
 import { useSubmit } from '@/shared/forms/submit'
@@ -43,7 +44,8 @@ function askToDelete(root: MainRoot, team: KnownTeam) {
         return false
       }
       const stay = beginStay(root)
-      if (!root.succeeded(await stay.step(removeMe(root, team)))) return false
+      // An earlier try may have done it, although its answer was lost.
+      if (isInTeam(team.myLevel) && !root.succeeded(await stay.step(removeMe(root, team)))) return false
       root.$toaster.success('Team Deleted', { keepAlive: true })
       if (stay.isHere()) void root.$router.replace(`/teams/${team.team_uid}`)
       return true

@@ -3,6 +3,7 @@ import { useI18n } from '@/core/region'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
 import { guestTeamSteps } from '@/shared/dialogs/prompt-markup'
+import { beginStay } from '@/shared/forms/stay'
 
 /** What an organisation's admins do about its teams. What the server refuses is shown. */
 export function useOrgTeamActions(orgUid: string) {
@@ -23,7 +24,15 @@ export function useOrgTeamActions(orgUid: string) {
       desc: `Any claimed cases will be abandoned.<br>${i18n.value.Org} admins can restore deleted teams.`,
       validate: { expected: name ?? '', label: 'Enter team name to delete' },
       async deleteFn() {
-        const isDeleted = root.succeeded(await root.orgRemoveTeam(orgUid, team_uid))
+        const { isSameUser } = beginStay(root)
+        const { data, ...reply } = await root.teamGet(team_uid)
+        if (!isSameUser() || !root.succeeded(reply)) return false
+        if (data?.guest_case_counts?.OPEN) {
+          root.$toaster.error('A guest has written to the team meanwhile')
+          return false
+        }
+        // An earlier try may have done it, although its answer was lost.
+        const isDeleted = data?.deleted || root.succeeded(await root.orgRemoveTeam(orgUid, team_uid))
         if (isDeleted) root.$toaster.success('Team Deleted')
         return isDeleted
       },
