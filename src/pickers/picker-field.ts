@@ -22,7 +22,7 @@ export interface PickedItem {
   external?: string | false
 }
 
-/** What the field holds, the latest choice first. */
+/** What the field holds, the latest choice first. One that was sent without a choice holds an empty text. */
 export const pickedItems = (
   picked: Picked | undefined,
   { lockedDeleteItems }: PickerFieldProps,
@@ -30,6 +30,7 @@ export const pickedItems = (
 ): PickedItem[] =>
   [picked ?? []]
     .flat()
+    .filter(Boolean)
     .reverse()
     .map((uid) => ({ uid, isLocked: lockedDeleteItems?.includes(uid), ...draw(uid) }))
 
