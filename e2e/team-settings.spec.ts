@@ -32,6 +32,7 @@ test('two admins change the same lists and nothing is lost', async ({ openAs, sa
   await tom.getByTestId('category|New referral').getByTestId('select:priority').selectOption('URGENT')
   await tom.getByTestId('action:done').click()
   await tom.getByTestId('action:manage-identifiers').click()
+  await tom.getByTestId('identifier|Provider Number').getByRole('switch', { name: 'Ask' }).click()
   await tom.getByTestId('action:add').click()
   await tom.locator(':focus').fill('Allergies')
   await tom.getByTestId('action:done').click()
@@ -50,7 +51,9 @@ test('two admins change the same lists and nothing is lost', async ({ openAs, sa
 
   expect(categories().sort()).toEqual([...before, 'Sleep study', 'Spirometry', 'Tracheostomy'].sort())
   expect(team.case_categories.find(({ category }) => category === 'New referral')?.priority).toBe('URGENT')
-  expect(team.case_identifiers?.guest.at(-1)?.label).toBe('Allergies')
+  const identifiers = team.case_identifiers!.guest
+  expect(identifiers.at(-1)?.label).toBe('Allergies')
+  expect(identifiers.find(({ label }) => label === 'Provider Number')?.autoask).toBeFalsy()
   await expect(amelia.getByTestId('select:category-preview')).toContainText('Spirometry')
 })
 

@@ -26,6 +26,12 @@ it.each([
   expect(written(mergeLists(list(before), list(mine), list(theirs), isSame))).toEqual(merged.split(' '))
 })
 
+it('a field that one of them has emptied is gone', () => {
+  const [ask, plain] = [[{ id: 'a', ask: true }], [{ id: 'a' }]]
+  expect(mergeLists(ask, plain, ask, isSame)).toEqual(plain)
+  expect(mergeLists(ask, ask, plain, isSame)).toEqual(plain)
+})
+
 it('joins lists of names, too', () => {
   expect(mergeLists(['a', 'b'], ['a', 'x'], ['a', 'b', 'c'])).toEqual(['a', 'x', 'c'])
 })

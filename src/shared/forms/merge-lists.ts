@@ -2,12 +2,16 @@ import { anyDifference } from '@/core/plain'
 
 type IsSame<T> = (one: T, other: T) => boolean
 
-const change = <T>(entry: T, before: T): Partial<T> =>
-  Object.fromEntries(
-    Object.entries(entry as object).filter(([name, value]) =>
-      anyDifference(value, (before as Record<string, unknown>)[name]),
-    ),
-  ) as Partial<T>
+/** Their entry with what I have changed since `before`; a field that I have emptied may be missing from mine. */
+function withChanges<T extends object>(their: T, my: T, before: Partial<T> = {}): T {
+  const merged = { ...their }
+  for (const name of Object.keys({ ...before, ...my }) as (keyof T)[]) {
+    if (!anyDifference(my[name], before[name])) continue
+    if (name in my) merged[name] = my[name]
+    else delete merged[name]
+  }
+  return merged
+}
 
 /** Whether the entries that stayed have another order than before. */
 function isReordered<T>(before: T[], now: T[], isSame: IsSame<T>): boolean {
@@ -45,7 +49,8 @@ export function mergeLists<T>(
 
   return all.flatMap((entry) => {
     const [old, my, their] = [find(before, entry), find(mine, entry), find(theirs, entry)]
-    if (my && their) return typeof my === 'object' ? { ...their, ...(old ? change(my, old) : my) } : my
+    if (my && their)
+      return typeof my === 'object' ? withChanges(their as T & object, my, old as T & object) : my
     const left = (my ?? their)!
     return !old || anyDifference(left, old) ? left : []
   })
