@@ -67,7 +67,7 @@ export function useCaseActions(shown: () => CaseRecord) {
       .yesNo(
         isHere ? 'Remove case from this team?' : 'Remove access?',
         `Are you sure you want to remove access for ${name}?`,
-        asLongAs(isIdle),
+        { destructive: true, ...asLongAs(isIdle) },
       )
       .yes(() => submit(() => root.teamRemoveCase(team_uid, caseObj.group_uid!)))
   }
