@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import type { Page, Route } from '@playwright/test'
 import { personUid } from '../sandbox/account/people'
 import { expect, test, thread } from './fixtures'
 
@@ -42,6 +42,17 @@ test('a start that fails is reported and can be tried again', async ({ page }) =
   expect(await asked).toBe(question)
   expect((await report).postDataJSON()).toMatchObject({ message: 'no worker' })
   await expect(page.getByRole('heading', { name: 'Cleaning up' })).toBeVisible()
+})
+
+test('a first screen comes although a script that it needs was lost', async ({ page }) => {
+  // Whoever waits for a script that is being fetched fails with it, and the browser does not fetch it again.
+  const lose = async (route: Route) => {
+    await page.waitForTimeout(300)
+    await route.fulfill({ status: 503 })
+  }
+  await page.route('**/assets/AccountField-*.js', lose, { times: 1 })
+  await page.goto('/')
+  await expect(page.getByRole('textbox', { name: 'Email Address' })).toBeVisible()
 })
 
 test('the first conversation needs few files, however many screens there are', async ({ openAs }) => {

@@ -11,6 +11,7 @@ import type { ConfigStore, Root } from '@/core/root'
 import { workerFilePath } from '@/core/socket/channel'
 import { forcedInline } from '@/core/socket/early'
 import { isAtWork } from '../forms/unsaved-work'
+import { canLoad } from './fresh-page'
 import { initPath, previousHash } from './start-values'
 import type { ToastHandle } from './notifications/toaster'
 
@@ -82,15 +83,29 @@ export function startRoot(root: Root, app: App, ready: Promise<unknown>): void {
   setupErrorReporting(root, app)
   tellMissingParts(root)
   ready.then(() => {
+    persist.removeItem(restarted, { sessionStorage })
     root.trigger('router-ready', root.$route)
     firstScreenIsThere()
-  }, bootFailed)
+  }, firstScreenFailed)
 
   if (localStorageSupport.exceeded) {
     consoleReport('localStorage space exceeded', 'error', localStorageSupport.exceeded)
     safeCleanLocalStorage()
   }
   if (!root.config.isProdHost) Object.defineProperty(globalThis, 'app', { value: app })
+}
+
+const restarted = 'startedAnew'
+
+/**
+ * Some browsers never ask again for a script that failed, but a new page does. Whoever is asked to try again
+ * loses what this browser keeps for them, so this comes first.
+ */
+async function firstScreenFailed(failure: unknown): Promise<void> {
+  const isSecondTime = persist.getItem(restarted, false, { sessionStorage })
+  if (isSecondTime || !(await canLoad())) return bootFailed(failure)
+  persist.setItem(restarted, true, { sessionStorage })
+  location.reload()
 }
 
 /** Reports what went wrong, and lets the user try again. */

@@ -35,7 +35,7 @@ export function isUsed(root: Root): boolean {
 const patience = 5000
 
 /** Asks past the copies that a browser may keep of the page itself. */
-const canLoad = () =>
+export const canLoad = () =>
   Promise.race([
     fetch('/static/watchdog.js', { cache: 'no-store' }).then(
       ({ ok }) => ok,
