@@ -1,4 +1,5 @@
-import { onMounted, ref, watch } from 'vue'
+import { onBeforeUnmount, onMounted, ref, watch } from 'vue'
+import type { PersistChange } from '@/core/persist'
 import { persist } from '@/core/persist'
 import type { ThreadTools } from './tools/message-actions'
 
@@ -27,5 +28,12 @@ export function useReplyDraft({ thread, ttStore }: ThreadTools, hasDraft: () => 
   onMounted(() => {
     if (hasDraft()) wanted.value = store.getItem<number>(key)
     else store.removeItem(key)
+    store.on(key, follow)
   })
+  onBeforeUnmount(() => store.off(key, follow))
+
+  /** What is sent from another tab leaves this one altogether. */
+  function follow({ newValue }: PersistChange) {
+    if (newValue === null && !hasDraft()) ttStore.replyMsgObj = null
+  }
 }
