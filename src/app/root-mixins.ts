@@ -14,6 +14,7 @@ import { _notifications } from '@/core/store/unreads'
 import { _user } from '@/core/store/user'
 import { _users } from '@/core/store/users'
 import { windowState } from '@/core/store/window'
+import { historyAhead } from '@/messages/thread/history-ahead'
 import { configMixin, threadTypeOr } from '@/shared/frame/boot'
 import { appSharedMixin, createSharedMixin } from '@/shared/store/app-shared'
 import { darkMode } from '@/shared/store/dark-mode'
@@ -37,6 +38,7 @@ const rootMixins = [
   _user,
   _users,
   _messages,
+  historyAhead,
   _patients,
   _orgs,
   _integrations,

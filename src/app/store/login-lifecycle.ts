@@ -60,8 +60,8 @@ async function handleNoCredentials(root: MainRoot) {
 function drawPage(root: MainRoot) {
   // The frame inside Microsoft Teams is another one, which takes a moment to find out.
   if (window.self !== window.top) return
-  // Drawing takes a while: the connection leaves first.
-  setTimeout(() => (root.ready = true))
+  // Drawing takes a while: first the connection leaves, or what the page asks for where it is open already.
+  setTimeout(() => setTimeout(() => (root.ready = true)))
 }
 
 /** Also hears of wrong passwords and of codes that are still to be entered. */
