@@ -199,6 +199,8 @@ export default defineConfig({
     pdfResources(),
     ownSite('index-guest.html', 'guest', earlyScript('src/guest/early.ts')),
     ownSite('ms-teams/index.html', 'ms-teams'),
+    ownSite('pdf/viewer.html', 'assets/pdf'),
+    ownSite('chart/index.html', 'assets/chart'),
     serviceWorker(),
   ],
   resolve,
@@ -207,10 +209,7 @@ export default defineConfig({
   worker: { format: 'es' },
   build: {
     ...buildOptions,
-    rolldownOptions: {
-      ...rolldownOptions,
-      input: { main: 'index.html', pdf: 'pdf/viewer.html', chart: 'chart/index.html' },
-    },
+    rolldownOptions: { ...rolldownOptions, input: { main: 'index.html' } },
   },
   server: { port: 6001, strictPort: true, host: true },
   preview: { port: 6001, strictPort: true, host: true },

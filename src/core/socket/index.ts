@@ -1,5 +1,6 @@
 import { v4 as uuid } from 'uuid'
 import type { ThreadType } from '../config'
+import { loadPart } from '../lazy'
 import { inSlices } from './in-slices'
 import type {
   Auth,
@@ -16,7 +17,6 @@ import { startWorker } from './channel'
 import { takeEarlyWorker } from './early'
 import { isTooLate, logger, lostReply, patience } from './messages'
 import type { InlineHost } from './yarv-worker'
-import { yarvWorker } from './yarv-worker'
 
 export { lostReply, logger }
 
@@ -66,9 +66,16 @@ function workerFor(
   const onmessage = ({ data }: { data: WorkerMessage[] }) => hear(data)
   const worker = takeEarlyWorker(threadType, workerName) ?? startWorker(threadType, workerName)
   if (worker) return Object.assign(worker, { onmessage })
+  // Hardly any page needs it.
   const host: InlineHost = { isInline: true, events: [onmessage], postMessage: () => {} }
-  yarvWorker(host)
-  return host
+  const begun = loadPart(() => import('./yarv-worker')).then(({ yarvWorker }) => yarvWorker(host))
+  return {
+    postMessage: (message) =>
+      void begun.then(
+        () => host.postMessage(message),
+        () => {},
+      ),
+  }
 }
 
 /** The page's side of the realtime channel. */

@@ -186,6 +186,7 @@ it('always gives an envelope, and shows its error', async () => {
   const filters = { archived: false }
   const asked = root.wsApi('my-patients', { filters })
   filters.archived = true
+  await null
   expect(socket.requests).toEqual([['my-patients', { filters: { archived: false } }]])
   socket.reply('my-patients', null)
   const reply = await asked
