@@ -18,12 +18,10 @@ const favicon = () => document.querySelector<HTMLLinkElement>('link[rel~="icon"]
 function open(width = 1200, buildInfo = {}) {
   vi.stubGlobal('innerWidth', width)
   const tiers: string[] = []
-  const connects: string[] = []
   const listening = {
     created(this: MainRoot) {
       this.when(this, 'tierChange', (tier) => tiers.push(tier))
     },
-    methods: { wsConnect: (reason: string) => connects.push(reason) },
   }
   const test = testRoot({
     slices: [windowState, listening],
@@ -34,7 +32,7 @@ function open(width = 1200, buildInfo = {}) {
     test.root.unreadNotifyNumber = count
     test.root.trigger('unread-notifications', count)
   }
-  return { ...test, tiers, connects, unread }
+  return { ...test, tiers, unread }
 }
 
 let test: ReturnType<typeof open>
@@ -108,13 +106,6 @@ describe('the favicon', () => {
     test.unread(2)
     expect(document.querySelector('link')).toBeNull()
   })
-})
-
-it('connects again when the page is looked at', () => {
-  test = open()
-  test.root.wsConnected = false
-  document.dispatchEvent(new Event('visibilitychange'))
-  expect(test.connects).toEqual(['vis change'])
 })
 
 it.each([

@@ -134,14 +134,7 @@ export const windowState = rootMixin<WindowStore>()({
     window.addEventListener('resize', measure, { signal })
     window.addEventListener('focus', focus(true), { signal })
     window.addEventListener('blur', focus(false), { signal })
-    document.addEventListener(
-      'visibilitychange',
-      () => {
-        this.browserFocus = !document.hidden
-        if (!this.wsConnected) this.wsConnect('vis change')
-      },
-      { signal },
-    )
+    document.addEventListener('visibilitychange', () => (this.browserFocus = !document.hidden), { signal })
 
     this.when(this, 'unread-notifications', (unread) => {
       this.setMetaFavicon('blink:cancel')
