@@ -288,6 +288,10 @@ test('whoever goes on to another patient stays there, and learns by name what be
   }
   await page.getByTestId('action:refer').click()
   await goOn()
+  // Nobody hands over a patient with an open case, and whoever tries hears why.
+  await page.getByTestId('action:handover').press('Enter')
+  await expect(page.getByRole('alertdialog')).toContainText('You have a case open for this patient')
+  await answerPrompt(page, 'OK')
 
   sandbox.faults.clear()
   await page.getByTestId('patient-list-item|Percival Okonjo').click()
