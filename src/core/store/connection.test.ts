@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { Config } from '../config'
+import type { Root } from '../root'
 import { scriptedServer, scriptedSharedWorkers } from '../socket/scripted-server'
 import { connection } from './connection'
 import { requests } from './requests'
@@ -107,13 +108,16 @@ it('hides a short break, and looks after a long one until the server is back', a
   expect(heard).toEqual(['connected', 'connected', 'connected'])
 })
 
-it('connects at once for whoever looks at the page again after a long break', async () => {
+it.each<[string, (root: Root) => unknown]>([
+  ['looks at the page again', (root) => root.trigger('browser-focus', true)],
+  ['writes there', () => window.dispatchEvent(new Event('keydown'))],
+])('connects soon after a long break for whoever %s', async (_, comeBack) => {
   const { root } = openPage()
   ;(await connect()).cut()
   server.isDown = true
   await vi.advanceTimersByTimeAsync(30 * 60_000)
   server.isDown = false
-  root.trigger('browser-focus', true)
+  comeBack(root)
   await vi.advanceTimersByTimeAsync(6000)
   server.socket.accept()
   expect(root.wsConnected).toBe(true)

@@ -245,9 +245,11 @@ export const connection = rootMixin<ConnectionStore>()({
       void useI18nActions(this.config).checkRegion()
       if (effortsOf(this).isPaused) this.wsConnect('resume', 0)
     })
-    // The pauses have grown meanwhile, and whoever looks at the page again does not wait for their end.
+    // The pauses have grown meanwhile, and whoever looks at the page again, or writes there, does not wait for their end.
     this.when(this, 'browser-focus', (hasFocus) => hasFocus && tryAnew(this, 'page in view'))
     const { signal } = effortsOf(this).life
+    const use = () => this.wsConnectionAttempts > 3 && tryAnew(this, 'page in use')
+    for (const sign of ['pointerdown', 'keydown']) window.addEventListener(sign, use, { signal })
     window.addEventListener('online', this.handleOnline, { signal })
     window.addEventListener('offline', this.handleOffline, { signal })
     document.addEventListener('visibilitychange', () => uploadTraces(this), { signal })
