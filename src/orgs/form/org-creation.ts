@@ -1,6 +1,7 @@
 import type { ReplyOf } from '@/core/protocol'
 import type { OrgForm } from '@/core/protocol/orgs'
 import type { MainRoot } from '@/core/root'
+import { isSameThing } from '@/core/same-thing'
 import { sendOnce } from '@/core/send-once'
 
 /** Makes an organisation once. What has been changed since the answer was lost is changed in it. */
@@ -13,6 +14,10 @@ export const useOrgCreation = (root: MainRoot) =>
       return { error, made: made?.org_uid }
     },
     send: (form) => root.orgCreate(form),
-    found: async (org_uid, form, isCertain) =>
-      isCertain ? { org_uid } : { ...(await root.orgUpdate({ ...form, org_uid })), org_uid },
+    async found(org_uid, form, isCertain) {
+      if (isCertain) return { org_uid }
+      if (!(await isSameThing(root, root.knownOrg(org_uid).org_name ?? '', form.org_name ?? '')))
+        return undefined
+      return { ...(await root.orgUpdate({ ...form, org_uid })), org_uid }
+    },
   })

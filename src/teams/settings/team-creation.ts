@@ -2,6 +2,7 @@ import type { DataOf } from '@/core/protocol'
 import type { Envelope } from '@/core/protocol/envelope'
 import type { TeamForm } from '@/core/protocol/teams'
 import type { MainRoot } from '@/core/root'
+import { isSameThing } from '@/core/same-thing'
 import { sendOnce } from '@/core/send-once'
 import type { TeamFields } from './team-form'
 
@@ -22,6 +23,9 @@ export const useTeamCreation = <F extends TeamForm & Partial<TeamFields>>(
       return { error, made: made?.team_uid }
     },
     send: (fields) => root.teamCreate(fields),
-    found: async (team_uid, fields, isCertain) =>
-      isCertain ? { team_uid } : { ...(await root.teamUpdate(toUpdate(team_uid, fields))), team_uid },
+    async found(team_uid, fields, isCertain) {
+      if (isCertain) return { team_uid }
+      if (!(await isSameThing(root, root.knownTeam(team_uid).name ?? '', fields.name ?? ''))) return undefined
+      return { ...(await root.teamUpdate(toUpdate(team_uid, fields))), team_uid }
+    },
   })
