@@ -68,6 +68,8 @@ export function lazy<Shown extends Component>(
 ): Shown {
   return defineAsyncComponent(async () => {
     const { vnode } = getCurrentInstance()!
+    // Asking for all files of a part takes an old PC a while: what is being drawn comes first.
+    await wait()
     try {
       return await loadPart(load)
     } catch (failure) {
