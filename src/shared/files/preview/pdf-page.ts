@@ -13,6 +13,7 @@ import { safeAddress } from '@/core/file-address'
 import { persist } from '@/core/persist'
 import { readStoredSession } from '@/core/stored-session'
 import { requestedPdf } from './pdf-address'
+import '@/shared/styles/more-icons.css'
 import './pdf-page.css'
 
 const find = (id: string) => document.getElementById(id)!
