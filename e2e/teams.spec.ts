@@ -49,6 +49,13 @@ test('whoever accepts an invitation or is let in takes part at once', async ({ o
   await amelia.getByTestId('action:accept-request').click()
   await asking.getByTestId('action:tab(powerlist)').click()
   await expect(asking.getByTestId('team-thread')).toContainText('Hello from theatre')
+
+  // Colleagues join this one by themselves, and choose at once what they hear of it.
+  const colleague = await openAs('hana', `/teams/${uidOf('team:respiratory')}`)
+  await colleague.getByTestId('action:join-team').click()
+  await colleague.getByRole('button', { name: 'Options' }).click()
+  await colleague.getByRole('button', { name: 'My Team Preferences' }).click()
+  await expect(colleague.getByLabel('Team cases: notification level')).toBeVisible()
 })
 
 test('whoever writes elsewhere by the time a team is made or left stays there', async ({

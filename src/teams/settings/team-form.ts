@@ -1,4 +1,5 @@
 import type { DataOf } from '@/core/protocol'
+import type { TeamRecord } from '@/core/protocol/teams'
 import type { Identifier } from '@/core/records/identifiers'
 import type { CaseCategory, KnownTeam, TeamCaseKind } from '@/core/records/teams'
 import type { FieldState } from '@/shared/forms/form'
@@ -77,6 +78,12 @@ export function fieldsOf(team: KnownTeam): Partial<TeamFields> | null {
     hasDisclaimer: !!team.disclaimer,
   }
 }
+
+/** What the form needs of an answer about the team. */
+export const settingsOf = (team: TeamRecord): TeamRecord => ({
+  ...Object.fromEntries(Object.entries(team).filter(([name]) => name in blankTeamForm())),
+  team_uid: team.team_uid,
+})
 
 export const kindOfGuests = ({ allow_patient_cases, allow_guest_cases }: TeamFields): TeamCaseKind =>
   allow_patient_cases ? 'patient' : allow_guest_cases ? 'guest' : 'standard'
