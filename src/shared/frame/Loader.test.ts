@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { nextTick, reactive } from 'vue'
 import { loader } from '../store/loader'
 import { mount } from '../test-mount'
 import Loader from './Loader.vue'
@@ -6,7 +7,8 @@ import Loader from './Loader.vue'
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-const open = () => mount(Loader, {}, { isMobile: false }, undefined, [loader]).root
+const open = ($route = { path: '/' }) =>
+  mount(Loader, {}, { isMobile: false, $route }, undefined, [loader]).root
 const isShown = () => !!document.querySelector('.loader')
 
 test('the page stops waiting after ten seconds, the form still waits for its answer', async () => {
@@ -34,4 +36,15 @@ test('it does not flicker when the latest work was short', async () => {
   expect(isShown()).toBe(true)
   await vi.advanceTimersByTimeAsync(1)
   expect(isShown()).toBe(false)
+})
+
+test('whoever goes on to another screen does not wait there for the one before', async () => {
+  const route = reactive({ path: '/patients/harold/handover/new' })
+  const root = open(route)
+  root.loading('handover', true)
+  await vi.advanceTimersByTimeAsync(1000)
+  route.path = '/patients/edith'
+  await nextTick()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect([isShown(), root.isLoading('handover')]).toEqual([false, true])
 })
