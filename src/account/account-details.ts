@@ -103,6 +103,12 @@ const notClinical = [
   'research scientist',
 ]
 
+/** What somebody has changed, with their work and country, by which the server judges the rest. */
+export function changedDetails<F extends AccountDetails>(form: F, changes: Partial<F>): Partial<F> {
+  const { country, profession, specialty } = form
+  return { country, profession, ...(specialty && { specialty }), ...changes }
+}
+
 /** The form as the server takes it. */
 export function toProfile<F extends Partial<AccountDetails>>(form: F): Partial<OwnUser> {
   const profile = { ...form }
