@@ -102,10 +102,39 @@ const buildOptions = {
   target: 'es2022',
   // The decoder of PDF files is large, and loaded with the first one that needs it.
   chunkSizeWarningLimit: 2000,
-  // The few browsers that don't know preloading find the scripts a moment later.
-  modulePreload: { polyfill: false },
+  modulePreload: {
+    // The few browsers that don't know preloading find the scripts a moment later.
+    polyfill: false,
+    // Also a part of one script is loaded before it is imported: see `loadedBeforeImport`.
+    resolveDependencies: (script: string, others: string[], { hostType }: { hostType: 'html' | 'js' }) =>
+      hostType === 'js' ? [...new Set([script, ...others])] : others,
+  },
 }
 const rolldownOptions = { checks: { pluginTimings: false } }
+
+/**
+ * A browser never asks again for a module that once did not come. So the scripts of a part are loaded as files first,
+ * which can be repeated, and imported only when all of them are there.
+ */
+const loadedBeforeImport = (): Plugin => ({
+  name: 'zozi:loaded-before-import',
+  apply: 'build',
+  transform(code, id) {
+    if (!id.includes('vite/preload-helper')) return undefined
+    const link = 'const link = document.createElement("link")'
+    if (!code.includes(link)) throw new Error('The loader of parts has changed')
+    return `${loadFile}\n${code.replace(link, `if (!isCss) return loadFile(dep.href);${link}`)}`
+  },
+})
+
+/** Runs in the page. What the page itself has begun with is there already. */
+function loadFile(href: string) {
+  if ([...document.scripts].some(({ src }) => src === href)) return undefined
+  return fetch(href).then((response) => {
+    if (!response.ok) throw new Error(`Missing: ${href}`)
+    return response.arrayBuffer()
+  })
+}
 
 /** A script without imports. */
 async function ownScript(input: string, ...plugins: Plugin[]): Promise<string> {
@@ -157,7 +186,7 @@ const ownSite = (input: string, assetsDir: string, ...plugins: Plugin[]): Plugin
     const result = await build({
       configFile: false,
       logLevel: 'warn',
-      plugins: [vue(), ...plugins, contentSecurityPolicy()],
+      plugins: [vue(), loadedBeforeImport(), ...plugins, contentSecurityPolicy()],
       resolve,
       define,
       css,
@@ -193,6 +222,7 @@ const serviceWorker = (): Plugin => ({
 export default defineConfig({
   plugins: [
     vue(),
+    loadedBeforeImport(),
     pages(),
     earlyScript('src/app/early.ts'),
     contentSecurityPolicy(),

@@ -15,7 +15,8 @@ export const missingScripts = (siteFolder: string, mishaps: Mishaps): Plugin => 
   configurePreviewServer({ middlewares }) {
     middlewares.use(({ url = '', headers }, response, next) => {
       const script = /[^/]+\.js$/.exec(url)?.[0]
-      const isPart = script && headers['sec-fetch-dest'] === 'script'
+      // Parts are loaded as files before they are imported.
+      const isPart = script && ['script', 'empty'].includes(String(headers['sec-fetch-dest']))
       if (!isPart || !mishaps.losesScript(script) || isOfPage(siteFolder, script)) return next()
       response.writeHead(503).end()
     })

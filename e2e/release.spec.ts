@@ -72,6 +72,20 @@ test('whoever reloads has the new release, and is not offered it again', async (
   await expect(other.getByText('Updates Ready')).toBeVisible()
 })
 
+test('a part whose scripts fail once is there a moment later', async ({ openAs }) => {
+  const page = await openAs('amelia', thread('ward-7b'))
+  const asked = new Set<string>()
+  await page.route('**/assets/*.js', (route) => {
+    const url = route.request().url()
+    if (asked.has(url)) return route.fallback()
+    asked.add(url)
+    return route.fulfill({ status: 503 })
+  })
+  await page.getByTestId('action:toggle-options').click()
+  await page.getByTestId('action:Share Patients').click()
+  await expect(page.getByTestId('patients-picker')).toBeVisible()
+})
+
 test('with the files of its release gone, a page still rings and signs out, and says what it lacks', async ({
   openAs,
 }) => {
@@ -81,7 +95,11 @@ test('with the files of its release gone, a page still rings and signs out, and 
   const loseFiles = () => page.route(files, (route) => route.fulfill({ status: 404 }))
   for (const part of ['AccountMenu', 'CallWindow', 'LoginPage', 'LogoutPage', 'call-actions'])
     await page.waitForFunction(
-      (name) => performance.getEntriesByType('resource').some((file) => file.name.includes(`/${name}-`)),
+      // Imported, and not only loaded as a file.
+      (name) =>
+        (performance.getEntriesByType('resource') as PerformanceResourceTiming[]).some(
+          (file) => file.name.includes(`/${name}-`) && file.initiatorType !== 'fetch',
+        ),
       part,
     )
 
