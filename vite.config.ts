@@ -113,7 +113,7 @@ const buildOptions = {
 const rolldownOptions = { checks: { pluginTimings: false } }
 
 /**
- * A browser never asks again for a module that once did not come. So the scripts of a part are loaded as files first,
+ * Many browsers never ask again for a module that once did not come. So the scripts of a part are loaded as files first,
  * which can be repeated, and imported only when all of them are there.
  */
 const loadedBeforeImport = (): Plugin => ({
