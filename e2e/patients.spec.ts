@@ -171,6 +171,25 @@ test('one of two takes over a referred patient, and a handover is declined', asy
   expect(percival.card.provider).toMatchObject(provider)
 })
 
+test('a referral whose answer is lost with the page goes out once', async ({ openAs, sandbox }) => {
+  const percival = sandbox.world.patients.get(uidOf('patient:percival-okonjo'))!
+  const page = await openAs('amelia', `${card('percival-okonjo')}/refer/new`)
+  await page.getByTestId('action:open-picker').click()
+  await pick(page, 'Joseph Mbeki')
+  await page.getByTestId('user-picker').getByTestId('action:submit').click()
+  await page.getByTestId('input:notes').fill('7B needs the bed')
+  sandbox.faults.rule({ name: 'refer-patient', lose: 'reply', times: 1 })
+  const send = page.getByTestId('patient-out').locator('[type=submit]')
+  await send.click()
+  const notes = () => percival.logs.filter(({ body }) => body.note?.includes('7B needs the bed'))
+  await expect.poll(notes).toHaveLength(1)
+  await page.reload()
+  await expect(page.getByTestId('input:notes')).toHaveValue('7B needs the bed')
+  await send.click()
+  await expect(page.getByTestId('outbbound-users')).toBeVisible()
+  expect(notes()).toHaveLength(1)
+})
+
 test('a card from before the line was lost takes nothing away when it is corrected', async ({
   openAs,
   sandbox,
