@@ -2,10 +2,9 @@ import AxeBuilder from '@axe-core/playwright'
 import type { Page } from '@playwright/test'
 import { personUid } from '../sandbox/account/people'
 import { uidOf } from '../sandbox/uid'
-import { expect, rootOf, test, thread } from './fixtures'
+import { expect, rootOf, test } from './fixtures'
 import { addressOf, screens, unfinished } from './screens'
 
-const ward = thread('ward-7b')
 const phone = { width: 390, height: 844 }
 
 const menu = (page: Page) => page.getByRole('navigation', { name: 'Main menu' })
@@ -57,12 +56,14 @@ test('a phone shows one half at a time and comes back to its list', async ({ ope
   await page.getByTestId('action:tab:INCOMING').click()
   await tabs.getByTestId('goto:messages').click()
 
-  await (await rootOf(page)).evaluate((root, path) => root.$router.push(path), ward)
+  await list.getByRole('link', { name: 'Ward 7B Respiratory' }).press('Enter')
   await expect(list).not.toBeInViewport()
   await expect(tabs).not.toBeInViewport()
   await page.goBack()
   await expect(list).toBeInViewport()
   await expect(tabs).toBeInViewport()
+  // The keyboard comes along.
+  await expect(list.getByRole('heading', { name: 'Messages' })).toBeFocused()
 
   await page.getByTestId('action:more-menu').click()
   await page.getByTestId('action:logout').click()
