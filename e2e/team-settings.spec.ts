@@ -115,6 +115,12 @@ test('a refused save keeps everything, and leaving asks', async ({ openAs, sandb
   await page.getByTestId('action:tab:').click()
   await expect(name).toHaveValue('Chest')
 
+  await page.getByTestId('action:tab:guests').click()
+  await page.getByRole('switch', { name: /^Disclaimer/ }).click()
+  await page.getByTestId('action:tab:').click()
+  await save(page)
+  await page.getByRole('textbox', { name: 'Disclaimer' }).fill('In an emergency call 000.')
+
   await page.getByTestId('action:tab(people)').click()
   await expect(page.getByText('Save changes?')).toBeVisible()
   await page.getByRole('button', { name: 'Yes' }).click()
