@@ -8,7 +8,7 @@ import { hasSameWords, processHtmlTags } from './text'
 export async function isSameThing(root: Root, made: string, wanted: string): Promise<boolean> {
   if (hasSameWords(made, wanted)) return true
   const [before, now] = [made, wanted].map(processHtmlTags)
-  const text = `<b>${before}</b> has been created already. Shall it be corrected to <b>${now}</b>?`
+  const text = `<b>${before}</b> has been created already. Shall this be corrected to <b>${now}</b>?`
   const buttons = { yesText: 'Correct', noText: 'Create Another' }
   return root.$prompt.yesNo('Created already', text, buttons).answer
 }
