@@ -24,9 +24,16 @@ test('a profile is edited while news of it arrive, and a refusal loses nothing',
   await expect(page.getByText('Not today')).toBeVisible()
   await expect(field('about')).toHaveValue('Clinic on Thursdays.')
 
+  // Another tab saves in the same moment.
+  sandbox.onRequest = (name) => {
+    if (name !== 'update-profile') return
+    sandbox.onRequest = undefined
+    void sandbox.faults.act({ as: me, requests: [['update-profile', { post_code: '2065' }]] })
+  }
   await page.getByTestId('goto:profile').click()
   await page.getByRole('button', { name: 'Yes' }).click()
   await expect(page).toHaveURL('/account/profile')
+  expect(sandbox.world.accounts.get(me)!.own.post_code).toBe('2065')
   await expect(page.getByTestId('profile-detail')).toContainText('Clinic on Thursdays.')
   await expect(page.getByTestId('profile-detail')).toContainText('Amelia Forde-Hale')
 
