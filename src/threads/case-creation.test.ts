@@ -77,9 +77,9 @@ test.each([false, true])(
     await open()({ ...form, subject: 'Bed: request' })
     expect(ask.mock.lastCall![1]).toContain('<b>Bed request</b> to <b>ICU &lt;b&gt;</b>')
     expect(server.cases).toHaveLength(wantsAnother ? 2 : 1)
-    // They know now.
+    // Whoever did not want another one is asked each time.
     await open()({ ...form, subject: 'Bed: request' })
-    expect([ask.mock.calls.length, server.cases.length]).toEqual([1, wantsAnother ? 3 : 2])
+    expect([ask.mock.calls.length, server.cases.length]).toEqual(wantsAnother ? [1, 3] : [2, 1])
   },
 )
 

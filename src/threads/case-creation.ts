@@ -73,12 +73,11 @@ export function useCaseCreation(root: MainRoot) {
       return { error, made: since.find(isMadeOf(form)) }
     },
     send: (form) => root.teamCreateCase(form),
-    async found(made, form, isCertain, forget) {
+    async found(made, form, isCertain) {
       if (isCertain) return answerFor(made, form)
       const isAnother = !isAlike(made, form) || (await wantsAnother(root, made))
-      if (isAnother) return undefined
-      forget()
-      return { error: 'The case was not sent again' }
+      // The next press asks again: what stands in the form still looks as if it had not been sent.
+      return isAnother ? undefined : { error: 'The case was not sent again' }
     },
   })
 
