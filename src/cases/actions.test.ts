@@ -45,11 +45,15 @@ test.each([
   Prompt.dismiss()
 })
 
-test('nobody is asked about access of a team that has claimed the case meanwhile', async () => {
+test.each<[string, Partial<CaseRecord>]>([
+  ['has claimed the case', { claimed_from_team: 'ward' }],
+  ['is the last one that has it', { teams_with_access: ['ward'] }],
+])('nobody is asked about access of a team that meanwhile %s', async (_, change) => {
   const { caseObj, actions } = open({}, { teams_with_access: ['icu', 'ward'] })
   actions.removeTeamCase({ team_uid: 'ward', name: 'Ward 5' })
   expect(question()).toContain('Remove access?')
-  caseObj.claimed_from_team = 'ward'
+  Object.assign(caseObj, change)
   await nextTick()
   expect(question()).toContain('This case has changed meanwhile')
+  Prompt.dismiss()
 })

@@ -61,8 +61,11 @@ export function useCaseActions(shown: () => CaseRecord) {
     const caseObj = shown()
     const isHere = root.$route.params.team_uid === team_uid
     const name = isHere ? 'this team' : processHtmlTags(teamName || 'team')
-    const isIdle = () =>
-      caseObj.teams_with_access.includes(team_uid) && caseObj.claimed_from_team !== team_uid
+    const isIdle = () => {
+      const { teams_with_access, claimed_from_team } = caseObj
+      const hasOthers = teams_with_access.some((uid) => uid !== team_uid)
+      return hasOthers && teams_with_access.includes(team_uid) && claimed_from_team !== team_uid
+    }
     root.$prompt
       .yesNo(
         isHere ? 'Remove case from this team?' : 'Remove access?',
