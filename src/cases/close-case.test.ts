@@ -103,3 +103,22 @@ test('a case that was closed although the answer was lost is not closed again, a
   expect(teamCloseCase).toHaveBeenCalledOnce()
   expect(warn).toHaveBeenCalledWith(expect.stringContaining('NIV at 8 PM'), expect.anything())
 })
+
+test('a case that was reopened after an answer was lost is not closed again without a word', async () => {
+  const onServer = { state: 'OPEN', state_since: 1 }
+  const teamCloseCase = vi.fn(async () => {
+    onServer.state_since = 3
+    return lostReply()
+  })
+  const succeeded = vi.fn(({ error }: { error?: string }) => !error)
+  const members = { teamCloseCase, succeeded, getCaseConditions: () => ({ canClose: true }) }
+  const more = { ...onServer, date_created: 1 }
+  const button = await open(members, { send: async () => true }, more, onServer)
+  for (const [at, closings] of [1, 1, 2].entries()) {
+    button.click()
+    await vi.waitFor(() => expect(succeeded).toHaveBeenCalledTimes(at + 1))
+    await vi.waitFor(() => expect(button.disabled).toBe(false))
+    expect(teamCloseCase).toHaveBeenCalledTimes(closings)
+  }
+  expect(succeeded.mock.calls[1]![0].error).toContain('reopened')
+})
