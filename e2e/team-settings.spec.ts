@@ -46,6 +46,12 @@ test('two admins change the same lists and nothing is lost', async ({ openAs, sa
     category: 'Tracheostomy',
     priority: 'HIGH',
   })
+  // Another save crosses Tom's, and sends the old list along.
+  const old = structuredClone(team.case_categories)
+  let looks = 0
+  sandbox.onRequest = (name) => {
+    if (name === 'team-get' && ++looks === 2) team.case_categories = old
+  }
   await save(tom)
   await isSaved(tom)
 
@@ -66,11 +72,15 @@ test('what one admin writes no other switches off; whoever no longer runs the te
   const tom = await openAs('tom', `${settings}/guests`)
   const patients = (page: Page) => page.getByRole('switch', { name: /^Patient Orvane/ })
   await amelia.getByTestId('input:auto_reply_message').fill('In an emergency call 000.')
+  await amelia.getByTestId('action:manage-categories').click()
+  await addCategory(amelia, 'Sleep study')
   await tom.getByRole('switch', { name: /^Automatic Response/ }).click()
   await patients(tom).click()
   await save(tom)
   await isSaved(tom)
   await expect(patients(amelia)).toBeChecked()
+  await amelia.getByTestId('action:done').click()
+  await expect(amelia.getByText('The list you had open is kept for Referrer Orvane')).toBeVisible()
   await save(amelia)
   await isSaved(amelia)
   expect(team).toMatchObject({
@@ -78,6 +88,9 @@ test('what one admin writes no other switches off; whoever no longer runs the te
     allow_guest_cases: false,
     allow_patient_cases: true,
   })
+  expect(team.case_categories).toContainEqual(
+    expect.objectContaining({ type: 'guest', category: 'Sleep study' }),
+  )
 
   // The news of a save may come long after its answer.
   const { push } = sandbox.world

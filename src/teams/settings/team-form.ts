@@ -115,13 +115,29 @@ export const mergeTeam: Merge<TeamFields> = {
   case_identifiers: eachKind(mergeIdentifiers),
 }
 
-/** A team serves one kind of guests, and a text that somebody writes is not switched off under their hands. */
-export const fieldsTogether: (keyof TeamFields)[][] = [
-  ['allow_guest_cases', 'allow_patient_cases'],
+/** A team serves one of them. */
+const kindsOfGuests: (keyof TeamFields)[] = ['allow_guest_cases', 'allow_patient_cases']
+
+/** Whoever changes one of these decides about both: no text is switched off under its writer's hands. */
+export const fieldsTogether = [
+  kindsOfGuests,
   ['hasAvailability', 'availability'],
   ['hasAutoReply', 'auto_reply_message'],
   ['hasDisclaimer', 'disclaimer'],
-]
+] satisfies (keyof TeamFields)[][]
+
+/** The settings as the team has them `now`, with what was changed since `before`. */
+export function withChanges(
+  before: TeamFields,
+  mine: TeamFields,
+  changed: (keyof TeamFields)[],
+  now: TeamFields,
+): TeamFields {
+  const join = <Name extends keyof TeamFields>(name: Name) =>
+    mergeTeam[name]?.(before[name], mine[name], now[name]) ?? mine[name]
+  const guests = kindsOfGuests.some((name) => changed.includes(name)) ? kindsOfGuests : []
+  return { ...now, ...Object.fromEntries([...changed, ...guests].map((name) => [name, join(name)])) }
+}
 
 export const maxAvailability = 75
 export const maxDisclaimer = 300

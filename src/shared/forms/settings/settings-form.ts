@@ -26,6 +26,8 @@ export interface SettingsFormOptions<F extends object> {
   send: (fields: F, changes: Partial<F>) => Promise<Envelope>
 }
 
+const joined = 'Somebody else has changed the same text. It now holds both, please read it again.'
+
 /** The form that makes or changes a team or an organisation. */
 export function useSettingsForm<F extends object>(options: SettingsFormOptions<F>) {
   const {
@@ -56,14 +58,25 @@ export function useSettingsForm<F extends object>(options: SettingsFormOptions<F
   }
 
   /** Sends the form; what the server refuses stays as it is written. */
-  const store = () =>
-    submit(
+  function store() {
+    let isJoined = false
+    return submit(
       async (step) => {
         const fresh = await step(refresh())
-        return fresh.error ? fresh : record.save(send)
+        if (fresh.error) return fresh
+        const typed = { ...form } as F
+        return record.save((written, changes) => {
+          const names = Object.keys(changes) as (keyof F)[]
+          isJoined = names.some((name) => typeof typed[name] === 'string' && written[name] !== typed[name])
+          return send(written, changes)
+        })
       },
-      () => read || startAgain(),
+      () => {
+        if (!read) startAgain()
+        if (isJoined) root.$toaster.warn(joined, { keepAlive: true })
+      },
     )
+  }
 
   const save = async () => (check() ? store() : undefined)
   const ask = read && useSaveQuestion({ isDirty, reset, save: async () => !!(await save()) })
