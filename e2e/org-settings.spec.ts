@@ -44,6 +44,11 @@ test('the provisioning token is shown, and renewed only when that is asked', asy
   await page.getByRole('button', { name: 'Yes' }).click()
   await expect(page.getByText('Token Regenerated')).toBeVisible()
   await expect(token).toHaveValue(org.provisioningToken)
+
+  org.provisioningToken = 'renewed-by-esther'
+  await page.getByTestId('action:copy-token').click()
+  await expect(page.getByText('Please copy it again')).toBeVisible()
+  await expect(token).toHaveValue('renewed-by-esther')
 })
 
 test('an organisation is made when its maker has agreed, and once, whatever becomes of the answer', async ({
