@@ -96,10 +96,27 @@ test('a card whose answer was lost stands once after a reload, and never turns i
   await loseAnswer()
   await write('Ivy', 'Bellamy')
   await create()
-  await expect(page.getByRole('alertdialog')).toContainText('Otto Carrow has been created already')
+  const question = page.getByRole('alertdialog')
+  await expect(question).toContainText('Otto Carrow has been created already')
+  await page.keyboard.press('Escape')
+  await expect(page.getByText('Nothing has been corrected or created')).toBeVisible()
+  expect(made()).toEqual(['Thelma Carrow', 'Otto Carrow'])
+  await create()
+  await expect(question).toContainText('Otto Carrow has been created already')
   await answerPrompt(page, 'Create Another')
   await expect(page).toHaveURL(/\/patients\/[0-9a-f-]{36}/)
   expect(made()).toEqual(['Thelma Carrow', 'Otto Carrow', 'Ivy Bellamy'])
+
+  // A twin has the same name.
+  await page.goto('/patients/new')
+  await write('Baby', 'Bellamy')
+  await loseAnswer()
+  await page.getByTestId('input:clinical_info').fill('Second twin')
+  await create()
+  await expect(question).toContainText('Baby Bellamy has been created already. Shall this be corrected?')
+  await answerPrompt(page, 'Create Another')
+  await expect(page).toHaveURL(/\/patients\/[0-9a-f-]{36}/)
+  expect(made().slice(-2)).toEqual(['Baby Bellamy', 'Baby Bellamy'])
 })
 
 test('one of two takes over a referred patient, and a handover is declined', async ({ openAs, sandbox }) => {

@@ -7,7 +7,7 @@ import type { Integration } from '../records/integrations'
 import { Integrations } from '../records/integrations'
 import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
-import { isSameThing } from '../same-thing'
+import { correctSameThing } from '../same-thing'
 import { sendOnce } from '../send-once'
 import { isLostReply } from '../socket/messages'
 
@@ -179,11 +179,13 @@ export const _integrations = rootMixin<IntegrationsStore>()({
             return { error, made: data?.find(isIt) }
           },
           send: (sent) => this.wsApi('new-integration', sent),
-          found: async (made, { type, alias, team_uids, include_user_teams }, isCertain) => {
+          found: (made, { type, alias, team_uids, include_user_teams }, isCertain) => {
             if (isCertain) return { data: made }
+            if (type !== made.type) return undefined
             const [before, now] = [made.alias || 'Integration', alias || 'Integration']
-            if (type !== made.type || !(await isSameThing(this, before, now))) return undefined
-            return this.changeIntegration({ int_key: made.int_key, alias, team_uids, include_user_teams })
+            return correctSameThing(this, before, now, () =>
+              this.changeIntegration({ int_key: made.int_key, alias, team_uids, include_user_teams }),
+            )
           },
         },
       )(form)

@@ -1,7 +1,7 @@
 import type { ReplyOf } from '@/core/protocol'
 import type { OrgForm } from '@/core/protocol/orgs'
 import type { MainRoot } from '@/core/root'
-import { isSameThing } from '@/core/same-thing'
+import { correctSameThing } from '@/core/same-thing'
 import { sendOnce } from '@/core/send-once'
 
 /** Makes an organisation once. What has been changed since the answer was lost is changed in it. */
@@ -14,10 +14,12 @@ export const useOrgCreation = (root: MainRoot) =>
       return { error, made: made?.org_uid }
     },
     send: (form) => root.orgCreate(form),
-    async found(org_uid, form, isCertain) {
+    found(org_uid, form, isCertain) {
       if (isCertain) return { org_uid }
-      if (!(await isSameThing(root, root.knownOrg(org_uid).org_name ?? '', form.org_name ?? '')))
-        return undefined
-      return { ...(await root.orgUpdate({ ...form, org_uid })), org_uid }
+      const made = root.knownOrg(org_uid).org_name ?? ''
+      return correctSameThing<ReplyOf<'org-create'>>(root, made, form.org_name ?? '', async () => ({
+        ...(await root.orgUpdate({ ...form, org_uid })),
+        org_uid,
+      }))
     },
   })

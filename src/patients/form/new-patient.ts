@@ -4,8 +4,9 @@ import { dayOf, formatCompactDate } from '@/core/dates'
 import type { Envelope, ReplyOf } from '@/core/protocol'
 import type { Priority } from '@/core/records/priority'
 import type { PatientObj } from '@/core/records/patients'
+import { sameContent } from '@/core/records/upsertable'
 import type { MainRoot, Root } from '@/core/root'
-import { isSameThing } from '@/core/same-thing'
+import { correctSameThing } from '@/core/same-thing'
 import { sendOnce } from '@/core/send-once'
 import { hasSameWords } from '@/core/text'
 import { useFormDraft } from '@/shared/forms/draft'
@@ -124,18 +125,25 @@ const newCards = (root: MainRoot) => ({
 const identityOf = ({ first_name, last_name, dob }: Card) =>
   [first_name, last_name, formatCompactDate(dob)].filter(Boolean).join(' ')
 
+/** Twins may share names and birthday. */
+const isSameCard = (made: Card, wanted: Card) =>
+  written.every((field) => hasSameWords(made[field], wanted[field])) &&
+  sameContent(made.identifiers ?? [], wanted.identifiers ?? [])
+
 /** Makes a card once. What has been changed since the answer was lost is changed on the card. */
 export const makeCard = (root: MainRoot, card: Card): Promise<ReplyOf<'create-patient'>> =>
   sendOnce(root, 'patient', {
     ...newCards(root),
     keptAs: 'patientWithoutAnswer',
     send: (patient: Card) => root.createPatient(patient),
-    async found(patient_uid, patient, isCertain): Promise<ReplyOf<'create-patient'> | undefined> {
+    found(patient_uid, patient, isCertain) {
       if (isCertain) return { data: { patient_uid } }
-      const made = identityOf(root.knownPatient(patient_uid))
-      if (!(await isSameThing(root, made, identityOf(patient)))) return undefined
-      const { error } = await root.updatePatient(patient_uid, patient)
-      return { error, data: { patient_uid } }
+      const made = root.knownPatient(patient_uid)
+      const correct = async (): Promise<ReplyOf<'create-patient'>> => {
+        const { error } = await root.updatePatient(patient_uid, patient)
+        return { error, data: { patient_uid } }
+      }
+      return correctSameThing(root, identityOf(made), identityOf(patient), correct, isSameCard(made, patient))
     },
   })(card)
 

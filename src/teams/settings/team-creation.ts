@@ -2,7 +2,7 @@ import type { DataOf } from '@/core/protocol'
 import type { Envelope } from '@/core/protocol/envelope'
 import type { TeamForm } from '@/core/protocol/teams'
 import type { MainRoot } from '@/core/root'
-import { isSameThing } from '@/core/same-thing'
+import { correctSameThing } from '@/core/same-thing'
 import { sendOnce } from '@/core/send-once'
 import type { TeamFields } from './team-form'
 
@@ -23,9 +23,12 @@ export const useTeamCreation = <F extends TeamForm & Partial<TeamFields>>(
       return { error, made: made?.team_uid }
     },
     send: (fields) => root.teamCreate(fields),
-    async found(team_uid, fields, isCertain) {
+    found(team_uid, fields, isCertain) {
       if (isCertain) return { team_uid }
-      if (!(await isSameThing(root, root.knownTeam(team_uid).name ?? '', fields.name ?? ''))) return undefined
-      return { ...(await root.teamUpdate(toUpdate(team_uid, fields))), team_uid }
+      const made = root.knownTeam(team_uid).name ?? ''
+      return correctSameThing<Created>(root, made, fields.name ?? '', async () => ({
+        ...(await root.teamUpdate(toUpdate(team_uid, fields))),
+        team_uid,
+      }))
     },
   })
