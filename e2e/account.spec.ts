@@ -58,6 +58,22 @@ for (const kind of ['app', 'SMS'])
       await expect(one.getByText('Enable multi-factor authentication')).toBeVisible()
   })
 
+test('a second factor that is begun anew in another tab ends the set-up whose codes are void', async ({
+  openAs,
+}) => {
+  const first = await openAs('amelia', '/account/settings')
+  const second = await first.context().newPage()
+  await second.goto('/account/settings')
+  for (const page of [first, second]) {
+    await setting(page, 'Multi-factor authentication').click()
+    await page.getByRole('button', { name: 'Use authenticator app' }).click()
+    await expect(page.getByText('Save your recovery codes')).toBeVisible()
+  }
+  await expect(first.getByText('begun anew in another tab')).toBeVisible()
+  await expect(first.getByRole('dialog')).toHaveCount(0)
+  await expect(second.getByRole('dialog')).toBeVisible()
+})
+
 test('protection that could not be looked up is not shown as missing', async ({ openAs, sandbox }) => {
   sandbox.faults.rule({ name: 'user-mfa-device', times: 2, error: 'Busy' })
   const page = await openAs('ingrid', '/account/settings')
