@@ -12,6 +12,7 @@ import { signInMeta } from '@/shared/frame/sign-in-meta'
 import type { TimedPermission } from '@/threads/TimedDisplay.vue'
 import type { GuestRoot } from '../root'
 import { chatPathIn } from '../router'
+import type { GuestLoginForm } from './form'
 import {
   addCountriesOf,
   allowCodes,
@@ -62,8 +63,8 @@ export function useGuestSignIn(root: GuestRoot, loadWindow: () => Promise<unknow
   const states = computed(() => loginFormStates(loginObj, link.value.isLocked, hasTried.value))
   const isInvalid = computed(() => !loginObj.auth_type || anyInvalid(states.value))
 
-  /** Whose code is awaited, while its window is open. */
-  const awaited = ref<string>()
+  /** Whose code is awaited, and where it went, while its window is open. */
+  const awaited = ref<{ user_uid: string; form: GuestLoginForm }>()
   const serverErrors = ref<Record<string, unknown>>({})
   const failed = ref(false)
   const isExpired = ref(false)
@@ -207,15 +208,15 @@ export function useGuestSignIn(root: GuestRoot, loadWindow: () => Promise<unknow
         return undefined
       }
       resendPermission.begin()
-      const form = { ...loginObj }
       try {
         // The team decides which region's server sends the code, and what its guests have to be told.
         if (!(await root.isCurrentTeamKnown())) throw new TypeError('The team is not known')
         await root.followTeamRegion()
+        const form = { ...loginObj }
         const data = await root.registerGuestUser(request())
         isExpired.value = false
         if (data.token) keepLoginForm(root, form, data.canonicalPhone)
-        else awaited.value = data.user_uid
+        else awaited.value = { user_uid: data.user_uid, form }
         return data
       } catch (failure) {
         resendPermission.end()
@@ -236,8 +237,8 @@ export function useGuestSignIn(root: GuestRoot, loadWindow: () => Promise<unknow
 
   const otpSend = (code: string) =>
     send('otp', async () => {
-      const form = { ...loginObj }
-      const data = await root.validateGuestOtp(awaited.value!, code, outboundToken())
+      const { user_uid, form } = awaited.value!
+      const data = await root.validateGuestOtp(user_uid, code, outboundToken())
       const canonical: PhoneValue | undefined =
         data.auth?.type === 'mobile_otp' ? data.canonicalPhone : undefined
       keepLoginForm(root, form, canonical)
