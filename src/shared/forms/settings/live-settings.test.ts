@@ -40,9 +40,9 @@ function server() {
       if (error) toast(error)
       return !error
     }
-    mount(Page, {}, { succeeded })
+    const { root } = mount(Page, {}, { succeeded })
     pages.push({ push: (settings) => (record.value = settings) })
-    return { ...live, record, sent, answer, toast }
+    return { ...live, root, record, sent, answer, toast }
   }
   return { open }
 }
@@ -72,6 +72,14 @@ test('a refused change goes back alone, and the user is told', async () => {
   await answer()
   expect([await refused, await saved, toast.mock.calls]).toEqual([false, true, [['No']]])
   expect(settings.value).toEqual({ ...start(), email: false })
+})
+
+test('whoever signs out while the first change is on its way has all of them saved', async () => {
+  const { root, set, sent } = server().open()
+  void set('email', false)
+  void set('silent', true)
+  root.trigger('logout-intent', '')
+  expect(sent.at(-1)).toEqual({ ...start(), email: false, silent: true })
 })
 
 test('two pages that change different settings at the same moment both get their way', async () => {

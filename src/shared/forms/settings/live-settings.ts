@@ -52,10 +52,18 @@ export function useLiveSettings<S extends object>(
   /** The user's last word on each setting, and when it was given. */
   const wishes = new Map<string, { value: unknown; since: number }>()
 
+  /** Whoever signs out or closes the page waits for no answers. */
+  function saveAll() {
+    const record = read()
+    if (record && changes.value.length > 1) void send(changes.value.reduce(withChange, deepToRaw(record)))
+  }
+
   /** One change at a time, so that a refusal takes back no other. */
   async function save() {
     if (isSaving) return
     isSaving = true
+    root.when(root, 'logout-intent', saveAll)
+    window.addEventListener('pagehide', saveAll)
     while (changes.value[0]) {
       const [change] = changes.value
       const record = read()
@@ -64,6 +72,8 @@ export function useLiveSettings<S extends object>(
       changes.value = changes.value.filter((other) => other !== change)
       change.done(isSaved)
     }
+    root.whenOff(root, 'logout-intent', saveAll)
+    window.removeEventListener('pagehide', saveAll)
     isSaving = false
   }
 
