@@ -145,6 +145,17 @@ describe('the list of conversations', () => {
     ])
   })
 
+  it('tells of the next message, too, when the last one was corrected', () => {
+    const { root, push } = setUp()
+    const message = (lastId: number, more: Partial<ChatMessage> = {}) =>
+      ({ group_uid: 'a', ...group('a', [], { lastId }).last_chats![0], ...more }) as ChatMessage
+    push('new-chat-group', group('a', ['Tom'], { lastId: 7 }))
+    push('updated-chat-message', message(7, { edit_timestamp: 8 }))
+    push('new-chat-message', message(9))
+    push('new-chat-group', group('a', ['Tom'], { lastId: 9 }))
+    expect(root.myChatGroups).toMatchObject([{ last_message_timestamp: 9, _lastMessage: { text: 'a 9' } }])
+  })
+
   it('gives each asker its own page, and asks once', async () => {
     const { root, sentData } = setUp({
       'my-chat-groups': ({ filters }) => ({

@@ -87,8 +87,10 @@ function lastMessage({ last_chats }: Partial<ChatGroup>, me: NoteReader): LastMe
  */
 function upToDate(group: Partial<ChatGroup>, known?: ChatGroup): Partial<ChatGroup> {
   if (!known || group.last_msg_id === undefined || group.last_msg_id > known.last_msg_id) return group
-  const correctedAt = ({ last_chats }: Partial<ChatGroup>) => last_chats?.[0]?.edit_timestamp ?? 0
-  if (group.last_msg_id === known.last_msg_id && correctedAt(group) >= correctedAt(known)) return group
+  const [[said], [shown]] = [group.last_chats ?? [], known.last_chats ?? []]
+  const isCorrected =
+    said?.msg_id === shown?.msg_id && (said?.edit_timestamp ?? 0) < (shown?.edit_timestamp ?? 0)
+  if (group.last_msg_id === known.last_msg_id && !isCorrected) return group
   const { last_chats, last_msg_id, last_message_timestamp } = known
   return { ...group, last_chats, last_msg_id, last_message_timestamp }
 }
