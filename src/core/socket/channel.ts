@@ -42,6 +42,8 @@ export function channelOptions({ apiHost, buildInfo, threadType }: Settings) {
 }
 
 export interface PageWorker {
+  /** Its script did not come. */
+  hasFailed?: boolean
   postMessage(message: PageMessage): void
   onmessage: ((event: MessageEvent<WorkerMessage[]>) => void) | null
 }
@@ -49,12 +51,13 @@ export interface PageWorker {
 /** Starts the worker, shared by all tabs or for this one alone. Nothing where the socket must run in the page. */
 export function startWorker(threadType: string, name: string): PageWorker | undefined {
   const options: WorkerOptions = { name, type: 'module' }
-  let worker: PageWorker
-  if (threadType === 'shared' && 'SharedWorker' in window)
-    worker = new SharedWorker(workerFilePath, options).port
+  let thread: SharedWorker | Worker
+  if (threadType === 'shared' && 'SharedWorker' in window) thread = new SharedWorker(workerFilePath, options)
   else if (!threadType.startsWith('inline') && 'Worker' in window)
-    worker = new Worker(workerFilePath, options)
+    thread = new Worker(workerFilePath, options)
   else return undefined
+  const worker: PageWorker = 'port' in thread ? thread.port : thread
+  thread.onerror = () => (worker.hasFailed = true)
   window.addEventListener('pagehide', ({ persisted }) => {
     // The user may come back to a page that the browser has stored: it keeps its socket.
     if (!persisted) worker.postMessage(['_yarv_leave'])

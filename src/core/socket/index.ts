@@ -62,7 +62,7 @@ const isHistory = ([type, payload]: WorkerMessage) =>
 function workerFor(
   { threadType = 'shared', workerName = 'Yarv-Ws-Worker' }: YarvOptions,
   hear: (messages: WorkerMessage[]) => void,
-): Pick<PageWorker, 'postMessage'> {
+): Pick<PageWorker, 'postMessage' | 'hasFailed'> {
   const onmessage = ({ data }: { data: WorkerMessage[] }) => hear(data)
   const worker = takeEarlyWorker(threadType, workerName) ?? startWorker(threadType, workerName)
   if (worker) return Object.assign(worker, { onmessage })
@@ -214,11 +214,17 @@ export class YarvClient implements Callbacks {
     })
   }
 
+  /** The worker will never answer. */
+  get isWorkerMissing(): boolean {
+    return !!this.worker.hasFailed
+  }
+
   /** Waits in steps: a busy page takes the worker's answer between them. */
   private async answersWithin(patience: number): Promise<boolean> {
     const answer = this.postToWorkerThread('_yarvWorkerCheck')
     const step = () => new Promise((resolve) => setTimeout(resolve, patience / 4))
-    for (let steps = 0; steps < 4; steps++) if ((await Promise.race([answer, step()])) === true) return true
+    for (let steps = 0; steps < 4 && !this.isWorkerMissing; steps++)
+      if ((await Promise.race([answer, step()])) === true) return true
     return false
   }
 

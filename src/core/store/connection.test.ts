@@ -215,3 +215,19 @@ it('replaces a worker that does not answer by one that all tabs share again', as
   expect(server.sockets).toHaveLength(1)
   for (const { root } of tabs) expect(root.wsConnected).toBe(true)
 })
+
+it('does not wait for a worker whose script was lost', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.stubGlobal('SharedWorker', function () {
+    const worker = { port: { postMessage() {} }, onerror() {} }
+    setTimeout(() => worker.onerror())
+    return worker
+  })
+  const { root } = openPage({ threadType: 'shared' })
+  await vi.advanceTimersByTimeAsync(10)
+  scriptedSharedWorkers()
+  await vi.advanceTimersByTimeAsync(500)
+  server.socket.accept()
+  await vi.advanceTimersByTimeAsync(100)
+  expect(root.wsConnected).toBe(true)
+})

@@ -353,7 +353,7 @@ export const connection = rootMixin<ConnectionStore>()({
       const { yarv, config } = this
       if (!yarv || config.threadType?.startsWith('inline')) return undefined
       if (await yarv.workerCheck()) return true
-      await wait(1000)
+      if (!yarv.isWorkerMissing) await wait(1000)
       if (await yarv.pingCheck()) return true
       if (yarv === this.yarv) {
         const { user_uid } = this.userObj
