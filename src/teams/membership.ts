@@ -18,6 +18,9 @@ export const adminsOf = ({ members }: KnownTeam) => members.filter(isAdmin)
 export const hasWorkList = ({ powerlist_enabled, myLevel }: KnownTeam): boolean =>
   powerlist_enabled === true && takesPart(myLevel)
 
+/** Where the browser keeps what the user has made of a team's work list. It is there once they have seen one. */
+export const workListKey = (teamUid: string) => `plc:${teamUid}`
+
 /** What the records say about the people of a team. */
 export function useTeamMembership(teamObj: () => KnownTeam) {
   const root = useRoot<MainRoot>()

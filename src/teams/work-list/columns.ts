@@ -2,6 +2,7 @@ import { computed, ref, watch } from 'vue'
 import { persist } from '@/core/persist'
 import type { CaseSort } from '@/core/protocol/cases'
 import { moveItem } from '@/shared/forms/reorder'
+import { workListKey } from '../membership'
 
 export interface WorkListColumn {
   id: string
@@ -44,7 +45,7 @@ interface StoredChoice {
 
 /** What the user has made of the work list of one team. */
 export function useColumns(teamUid: string) {
-  const storedAs = `plc:${teamUid}`
+  const storedAs = workListKey(teamUid)
   const stored = persist.user.getItem<StoredChoice>(storedAs)
 
   const choice = ref(stored?.c ?? defaultColumnChoice)
