@@ -66,7 +66,11 @@ export function useProfileSteps() {
   const { i18n } = useI18n()
 
   const allProfileSteps = computed(() => stepsOf(root, i18n.value.mobile))
-  const profileSteps = computed(() => allProfileSteps.value.filter(({ required }) => required))
+  /** Before the profile has come, everything in it would seem to be missing. */
+  const isProfileKnown = computed(() => !!root.userObj.first_name)
+  const profileSteps = computed(() =>
+    allProfileSteps.value.filter(({ required }) => required && isProfileKnown.value),
+  )
   const profileStepsPercentageComplete = computed(() =>
     Math.floor(100 - (profileSteps.value.length / allProfileSteps.value.length) * 100),
   )
@@ -77,5 +81,11 @@ export function useProfileSteps() {
       void change('feature', ignoreWord).then((reply) => root.succeeded(reply))
     },
   })
-  return { allProfileSteps, profileSteps, profileStepsPercentageComplete, ignoreProfileSteps }
+  return {
+    allProfileSteps,
+    isProfileKnown,
+    profileSteps,
+    profileStepsPercentageComplete,
+    ignoreProfileSteps,
+  }
 }
