@@ -9,6 +9,7 @@ test.each([
   ['/cases/1', { teams_with_access: ['icu', 'ed'] }, false, 'Message Teams... use @ to mention'],
   ['/cases/1', { teams_with_access: ['icu'] }, 'icu', 'Message Team... use @ to mention'],
   ['/teams/icu', { teams_with_access: ['icu'] }, 'amelia', 'Message Yourself... use @ to mention'],
+  ['/teams/icu', { case_type: 'GUEST_OUTBOUND' }, 'amelia', 'Message Guest... use @ to mention'],
   ['/cases/own', { teams_with_access: ['icu'], claimed_by: 'tom' }, 'tom', 'Message Tom...'],
   ['/cases/1', { user_uid: 'tom', claimed_by: 'amelia' }, 'tom', 'Message Tom... use @ to mention'],
 ])('at %s a case with %j is a talk with %s', (path, caseObj, uid, placeholder) => {

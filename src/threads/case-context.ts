@@ -33,6 +33,13 @@ export function useCaseChatContext(caseObj: ShownCase) {
     return root.knownUser(other)
   })
 
+  /** Whoever has written to a guest has them in front of them, who reads all of it. */
+  const self = computed(() => {
+    const case_type = toValue(caseObj)?.case_type ?? ''
+    if (!case_type.includes('OUTBOUND')) return 'Yourself'
+    return case_type.includes('PATIENT') ? 'Patient' : 'Guest'
+  })
+
   const chatWithPlaceholder = computed(() => {
     const entity = chatWithEntity.value
     const name =
@@ -41,7 +48,7 @@ export function useCaseChatContext(caseObj: ShownCase) {
           ? 'Teams'
           : 'Team'
         : entity.user_uid === root.userObj.user_uid
-          ? 'Yourself'
+          ? self.value
           : (entity.first_name ?? '')
     return `Message ${name}...${withoutMentions.includes(String(root.$route.name)) ? '' : ' use @ to mention'}`
   })
