@@ -92,6 +92,13 @@ test('a message that failed is sent again with what it answered, whatever is cho
   await expect(item(tom, 'Taxi at 3').locator('.thread-line-reply-quote')).toContainText('Bed 9 is ready')
   await expect(resend(amelia, 'Taxi at 3')).toHaveCount(0)
   await expect(replyBar(amelia)).toContainText('Replying to Mei')
+
+  // What has been begun by then is no answer.
+  sandbox.faults.rule({ name: 'send-chat-message', times: 1, delay: 3000, error: 'Refused' })
+  await send(amelia, 'Ring his son')
+  await amelia.keyboard.type('Bed 3 needs a drain')
+  await expect(resend(amelia, 'Ring his son')).toBeVisible()
+  await expect(replyBar(amelia)).toHaveCount(0)
 })
 
 test('what begins in one conversation ends there, and each keeps its draft', async ({ openAs, sandbox }) => {
@@ -121,7 +128,7 @@ test('what begins in one conversation ends there, and each keeps its draft', asy
   await expect(field(page)).toHaveText('')
 })
 
-test('a draft still answers its message when its writer comes back', async ({ openAs }) => {
+test('a draft still answers its message when its writer comes back', async ({ openAs, sandbox }) => {
   const page = await openAs('amelia', thread('ward-7b'))
   await use(page, 'Bed 9 is ready to go home', 'Reply')
   await field(page).pressSequentially('Yes please')
@@ -130,9 +137,12 @@ test('a draft still answers its message when its writer comes back', async ({ op
   await expect(replyBar(page)).toHaveCount(0)
   await page.goBack()
   await expect(replyBar(page)).toContainText('Replying to Tom')
+  // Also when it is sent before the thread has come.
+  sandbox.faults.rule({ name: 'chat-history', times: 1, delay: 2000 })
   await page.reload()
-  await expect(replyBar(page)).toBeVisible()
+  await expect(page.getByTestId('chat-input')).not.toHaveClass(/isOffline/)
   await field(page).press('Enter')
+  await expect(replyBar(page)).toHaveCount(0)
   await expect(item(page, 'Yes please').locator('.thread-line-reply-quote')).toContainText('Bed 9 is ready')
   await page.reload()
   await expect(item(page, 'Yes please')).toBeVisible()

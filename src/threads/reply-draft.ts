@@ -1,4 +1,4 @@
-import { onBeforeUnmount, onMounted, ref, watch } from 'vue'
+import { onBeforeUnmount, onMounted, watch } from 'vue'
 import type { PersistChange } from '@/core/persist'
 import { persist } from '@/core/persist'
 import type { ThreadTools } from './tools/message-actions'
@@ -10,30 +10,22 @@ import type { ThreadTools } from './tools/message-actions'
 export function useReplyDraft({ thread, ttStore }: ThreadTools, hasDraft: () => boolean): void {
   const store = persist.user
   const key = `reply:${thread.uid}`
-  /** The message that has not been found yet. */
-  const wanted = ref<number | null>(null)
+  const keep = () => store.setItem(key, ttStore.replyMsgObj?.msg_id)
 
-  watch(
-    () => ttStore.replyMsgObj?.msg_id,
-    (msg_id) => store.setItem(key, msg_id),
-  )
-  watch(
-    () => wanted.value && thread.known(wanted.value),
-    (message) => {
-      if (!message) return
-      ttStore.replyMsgObj ??= { msg_id: message.msg_id, message }
-      wanted.value = null
-    },
-  )
+  const msg_id = store.getItem<number>(key)
+  if (msg_id) ttStore.replyMsgObj = { msg_id }
+  watch(() => ttStore.replyMsgObj?.msg_id, keep)
+
   onMounted(() => {
-    if (hasDraft()) wanted.value = store.getItem<number>(key)
-    else store.removeItem(key)
+    if (!hasDraft()) ttStore.replyMsgObj = null
     store.on(key, follow)
   })
   onBeforeUnmount(() => store.off(key, follow))
 
-  /** What is sent from another tab leaves this one altogether. */
+  /** What is sent from another tab leaves this one altogether, unless something else is written here. */
   function follow({ newValue }: PersistChange) {
-    if (newValue === null && !hasDraft()) ttStore.replyMsgObj = null
+    if (newValue !== null) return
+    if (hasDraft()) keep()
+    else ttStore.replyMsgObj = null
   }
 }

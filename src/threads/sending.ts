@@ -12,7 +12,7 @@ export type SentHandler = (message: ThreadMessage | undefined, text: string) => 
 /** Sends what is written in a thread, with the message that it answers. */
 export function useSending(
   { thread, ttStore }: ThreadTools,
-  { goToRecent, sent }: { goToRecent(): void; sent: SentHandler },
+  { goToRecent, hasDraft, sent }: { goToRecent(): void; hasDraft(): boolean; sent: SentHandler },
 ) {
   const root = useRoot()
   const router = useRouter()
@@ -54,7 +54,8 @@ export function useSending(
       meta: answered ? { ...meta, reply: answered.msg_id } : meta,
       type,
     })
-    if (!isSent) ttStore.replyMsgObj ??= answered
+    // What has been begun since is no answer.
+    if (!isSent && !hasDraft()) ttStore.replyMsgObj ??= answered
     return isSent
   }
 

@@ -25,7 +25,7 @@ export interface ThreadToolStore {
   /** What is written in the editor differs from the message. */
   editorDirty: true | null
   historyMsgObj: PoolMessage | null
-  replyMsgObj: Pick<PoolMessage, 'msg_id' | 'message'> | null
+  replyMsgObj: Pick<PoolMessage, 'msg_id'> | null
   toggledMsgDates: number[]
   /** The thread has built its first list. */
   initLoaded: boolean

@@ -256,13 +256,12 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
 
   watch(
     () => host.ttDisabled?.() ?? {},
-    ({ edit, reply }) => {
+    ({ edit }) => {
       if (edit && ttStore.editMsgObj) {
         if (ttStore.editorDirty) root.$toaster.warn('Edit disabled')
         ttStore.editMsgObj = null
         ttStore.editorDirty = null
       }
-      if (reply) ttStore.replyMsgObj = null
     },
   )
 
