@@ -45,6 +45,19 @@ test.each([
   Prompt.dismiss()
 })
 
+test('whoever has gone on when it turns out that somebody else has the case hears of it', async () => {
+  const $route = reactive({ params: {}, path: '/cases' })
+  const warn = vi.fn()
+  const getCaseObjs = async () => {
+    $route.path = '/messages'
+    return { data: [{ claimed_by: 'mei' }] }
+  }
+  const { actions } = open({ $route, getCaseObjs, $toaster: { warn } }, { subject: 'Bed 12' })
+  await actions.claimCase()
+  expect(question()).toBe('')
+  expect(warn.mock.lastCall![0]).toBe('Bed 12: <strong>mei</strong> has claimed this case.')
+})
+
 test.each<[string, Partial<CaseRecord>]>([
   ['has claimed the case', { claimed_from_team: 'ward' }],
   ['is the last one that has it', { teams_with_access: ['ward'] }],

@@ -15,11 +15,14 @@ export function useCaseActions(shown: () => CaseRecord) {
   /** A question stands for as long as its answer would do what it says. */
   const asLongAs = (isSo: () => boolean) => ({ while: isSo, outdated: 'This case has changed meanwhile' })
 
+  const hasClaimed = (uid: string) =>
+    `<strong>${processHtmlTags(root.knownUser(uid).fullName || 'Somebody')}</strong> has claimed this case.`
+
   function askToTakeOver(caseObj: CaseRecord, claimed_by: string) {
     const text =
       claimed_by === root.userObj.user_uid
         ? '<strong>You have claimed this case in another team</strong>.<br>Change to this team instead?'
-        : `<strong>${processHtmlTags(root.knownUser(claimed_by).fullName || 'Somebody')}</strong> has claimed this case.<br>Are you sure you want to take ownership?`
+        : `${hasClaimed(claimed_by)}<br>Are you sure you want to take ownership?`
     const isClaimed = () => caseObj.claimed_by === claimed_by && caseObj.state !== 'CLOSED'
     root.$prompt.yesNo('Claim case?', text, asLongAs(isClaimed)).yes(() => submit(() => _claimCase(caseObj)))
   }
@@ -28,18 +31,29 @@ export function useCaseActions(shown: () => CaseRecord) {
   async function claimCase() {
     const caseObj = shown()
     let claimer = caseObj.claimed_by
+    let isAnswered = false
     const isThere =
       claimer ||
-      (await submit(async (step): Promise<Outcome> => {
-        // Somebody may have claimed it while the connection was away.
-        const reply = await step(root.getCaseObjs({ case_keys: [caseObj.case_key] }))
-        if (reply.error) return reply
-        const now = reply.data?.[0]?.claimed_by
-        if (!now || now === root.userObj.user_uid) return _claimCase(caseObj)
-        claimer = now
-        return true
-      }))
-    if (isThere && claimer) askToTakeOver(caseObj, claimer)
+      (await submit(
+        async (step): Promise<Outcome> => {
+          // Somebody may have claimed it while the connection was away.
+          const reply = await step(root.getCaseObjs({ case_keys: [caseObj.case_key] }))
+          if (reply.error) return reply
+          const now = reply.data?.[0]?.claimed_by
+          if (!now || now === root.userObj.user_uid) return _claimCase(caseObj)
+          claimer = now
+          return true
+        },
+        () => (isAnswered = true),
+      ))
+    if (!claimer) return
+    if (isThere) askToTakeOver(caseObj, claimer)
+    // Whoever has gone on meanwhile believes that the case is theirs.
+    else if (isAnswered)
+      root.$toaster.warn(`${processHtmlTags(caseObj.subject ?? '')}: ${hasClaimed(claimer)}`, {
+        duration: null,
+        keepAlive: true,
+      })
   }
 
   function requestAbandonCase() {
