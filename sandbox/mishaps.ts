@@ -36,6 +36,9 @@ const changesNothing = (name: string) =>
 /** How long a page only asks, and nobody can have pressed what would have to be pressed again (ms). */
 const beginning = 1000
 
+/** Within which a page has tried again to load what did not come (ms). */
+const retryTime = 5000
+
 /**
  * What goes wrong now and then, and what the client has to get over without its user: each kind of look-up is
  * refused once at the most, the line of a page breaks once while it begins, a script does not come at first.
@@ -45,6 +48,7 @@ export class Mishaps {
   private readonly met = new Set<string>()
   /** When each session asked first. */
   private readonly sessions = new Map<string, number>()
+  private lastLostScript = 0
 
   constructor(seed: number) {
     this.chance = new Chance(seed)
@@ -54,6 +58,7 @@ export class Mishaps {
     this.chance.restart()
     this.met.clear()
     this.sessions.clear()
+    this.lastLostScript = 0
   }
 
   refuses(token: string, name: string, data: unknown): boolean {
@@ -67,8 +72,12 @@ export class Mishaps {
     return this.isBeginning(token) && this.once(token, 0.02)
   }
 
+  /** A part has several files: whoever tries again gets all of them. */
   losesScript(script: string): boolean {
-    return this.once(script, 0.03)
+    const isTriedAgain = Date.now() - this.lastLostScript < retryTime
+    if (isTriedAgain || !this.once(script, 0.03)) return false
+    this.lastLostScript = Date.now()
+    return true
   }
 
   private isBeginning(token: string): boolean {
