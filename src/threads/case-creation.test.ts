@@ -17,12 +17,13 @@ function setUp(wantsAnother = false) {
   const server = {
     cases: [] as (typeof form)[],
     losesAnswer: false,
+    clock: 1000,
     error: undefined as string | undefined,
   }
   const threadOf = ({ team_uids, ...one }: typeof form, at: number) => ({
     group_uid: `g${at}`,
-    date_created: 1000 + at,
-    cases: team_uids.map((team_uid) => ({ ...one, team_uid, case_id: at + 1 })),
+    date_created: server.clock + at,
+    cases: team_uids.map((team_uid) => ({ ...one, team_uid, case_id: at + 1, state: 'OPEN' })),
   })
   const ask = vi.fn((..._: string[]) => ({ answer: Promise.resolve(wantsAnother) }))
   const root = {
@@ -91,6 +92,17 @@ test('another case is sent without a question, the same one after a reload with 
   expect([ask.mock.calls.length, server.cases.length]).toEqual([0, 2])
   // The page is loaded anew.
   nextUser(root as unknown as MainRoot)
-  await open()({ ...form, subject: 'Transfer to ward 5' })
+  expect(await open()({ ...form, subject: 'Transfer to ward 5' })).toMatchObject({
+    data: [{ group_uid: 'g1' }],
+  })
   expect([ask.mock.calls.length, server.cases.length]).toEqual([1, 2])
+})
+
+test('what has just been sent from another tab is sent again only when the user wants that', async () => {
+  const { server, ask, open } = setUp()
+  server.clock = Date.now()
+  await open()(form)
+  for (const more of [{ message: 'Now' }, { subject: 'Transfer to ward 5' }, { team_uids: ['hdu'] }])
+    await open()({ ...form, ...more })
+  expect([ask.mock.calls.length, server.cases.length]).toEqual([1, 3])
 })

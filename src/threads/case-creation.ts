@@ -2,6 +2,7 @@ import { formatRelativeTimeVerbose } from '@/core/dates'
 import type { ReplyOf } from '@/core/protocol'
 import type { CaseForm } from '@/core/protocol/cases'
 import type { ChatGroupsQuery } from '@/core/protocol/messages'
+import type { CaseRecord } from '@/core/records/cases'
 import type { MainRoot } from '@/core/root'
 import { sendOnce } from '@/core/send-once'
 import { isLostReply } from '@/core/socket/messages'
@@ -23,6 +24,26 @@ const isMadeOf =
     team_uids.every((uid) => cases.some(({ team_uid }) => team_uid === uid)) &&
     (['priority', 'patient_uid'] as const).every(
       (field) => (cases[0]![field] || null) === (form[field] || null),
+    )
+
+/** So long a case counts as just sent (ms). */
+const recently = 15 * 60_000
+
+/** Another tab may have gone on with the same draft, and sent it. */
+const isJustSent =
+  ({ subject, message, patient_uid, team_uids = [], user_uids = [], user_uid, transient }: CaseForm) =>
+  ({ cases, date_created }: CaseThread) =>
+    Date.now() - date_created < recently &&
+    // A team may write the same to many people.
+    !user_uid &&
+    !transient &&
+    cases.some(
+      (one) =>
+        one.state === 'OPEN' &&
+        (team_uids.includes(one.team_uid!) || user_uids.includes(one.individual_uid!)) &&
+        (one.patient_uid || null) === (patient_uid || null) &&
+        hasSameWords(one.subject, subject) &&
+        (!one.message || !message || hasSameWords(one.message, message)),
     )
 
 /** Whether the form may be a corrected version of the case, rather than another one. */
@@ -60,6 +81,19 @@ const answerFor = ({ group_uid, cases }: CaseThread, { team_uids }: CaseForm): C
  * to the user.
  */
 export function useCaseCreation(root: MainRoot) {
+  /** The conversations of those besides which the user wants another one. */
+  const accepted = new Set<string>()
+
+  /** What becomes of a form whose case may be there already; nothing if the user wants another one. */
+  async function settle(sent: CaseThread, form: CaseForm): Promise<Created | undefined> {
+    if (await wantsAnother(root, sent)) return void accepted.add(sent.group_uid)
+    const [{ subject, message }] = sent.cases as [CaseRecord]
+    const isSame =
+      isMadeOf(form)(sent) && subject === form.subject && (message || '') === (form.message || '')
+    // What has been corrected since stays in the form, and the next press asks again.
+    return isSame ? answerFor(sent, form) : { error: 'The case was not sent again' }
+  }
+
   const send = sendOnce<CaseForm, Created, number, CaseThread>(root, 'case', {
     keptAs: 'caseWithoutAnswer',
     async mark() {
@@ -72,12 +106,15 @@ export function useCaseCreation(root: MainRoot) {
       const since = root.caseThreads.filter(({ date_created }) => date_created > newest)
       return { error, made: since.find(isMadeOf(form)) }
     },
-    send: (form) => root.teamCreateCase(form),
+    async send(form) {
+      const sent = root.caseThreads.find(
+        (thread) => !accepted.has(thread.group_uid) && isJustSent(form)(thread),
+      )
+      return (sent && (await settle(sent, form))) ?? root.teamCreateCase(form)
+    },
     async found(made, form, isCertain) {
       if (isCertain) return answerFor(made, form)
-      const isAnother = !isAlike(made, form) || (await wantsAnother(root, made))
-      // The next press asks again: what stands in the form still looks as if it had not been sent.
-      return isAnother ? undefined : { error: 'The case was not sent again' }
+      return isAlike(made, form) ? settle(made, form) : undefined
     },
   })
 
