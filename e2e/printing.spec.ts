@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
+import { personUid } from '../sandbox/account/people'
 import { uidOf } from '../sandbox/uid'
 import { expect, test } from './fixtures'
 
@@ -38,14 +39,29 @@ test('a summary prints the right patient, with all notes or not at all', async (
   await page.getByTestId('print-options').getByTestId('action:cancel').click()
 
   sandbox.faults.clear()
+  const long = Array.from({ length: 90 }, (_, line) => `Line ${line}`).join('\n')
+  const as = personUid('amelia')
+  const patient_uid = uidOf('patient:harold-finchley')
+  await sandbox.faults.act({ as, requests: [['add-patient-note', { patient_uid, note: long, key: 1 }]] })
+  // What is corrected while the notes are on their way stands on the paper as well.
+  let isAsked = false
+  sandbox.onRequest = (name) => (isAsked ||= name === 'get-patient-logs')
+  sandbox.faults.rule({ name: 'get-patient-logs', delay: 1000 })
   await ask()
+  await expect.poll(() => isAsked).toBe(true)
+  const patientObj = { clinical_info: 'Penicillin: anaphylaxis. LATEX' }
+  await sandbox.faults.act({ as, requests: [['update-patient', { patient_uid, patientObj }]] })
   await expect(page.getByTestId('print-options')).toBeHidden()
   const text = await printed(page)
+  expect(
+    text.match(/Harold Finchley, Aug 09 1951 Page \d of 3|Page \d of 3 Harold Finchley, Aug 09 1951/g),
+  ).toHaveLength(3)
   for (const part of [
     'Harold Finchley',
     'Aug 09 1951',
     '7741902',
-    'Penicillin: anaphylaxis',
+    'Penicillin: anaphylaxis. LATEX',
+    'Line 89',
     'Priya Nair',
     'ICU asked for NIV',
   ])

@@ -1,4 +1,4 @@
-import { formatDateTimeBasic } from '@/core/dates'
+import { formatCompactDate, formatDateTimeBasic } from '@/core/dates'
 import type { Identifier } from '@/core/records/identifiers'
 import type { PatientLog, PatientObj } from '@/core/records/patients'
 import type { LoadState } from '@/core/records/people'
@@ -17,6 +17,8 @@ export interface PrintedLog {
 }
 
 export interface PatientSummary {
+  /** Whose each sheet is. */
+  foot: string
   facts: [label: string, value: string][]
   identifiers: [label: string, value: string][]
   cases: { subject: string | null; display: string }[]
@@ -45,7 +47,7 @@ function requireLoaded({ _loadState }: { _loadState: LoadState }) {
   if (_loadState === 'LOAD') throw new Error('Not everything could be loaded, nothing was printed.')
 }
 
-/** Everything that a summary says, taken from the card as it is now. It fails rather than leave something out. */
+/** Everything that a summary says. It fails rather than leave something out. */
 export async function summarise(
   root: Root,
   patient: PatientObj,
@@ -53,11 +55,7 @@ export async function summarise(
 ): Promise<PatientSummary> {
   if (patient._loadState === 'LOAD') await root.syncKnownPatients(patient.patient_uid)
   requireLoaded(patient)
-  const { patient_uid, provider, creator_uid } = patient
-  const creator = patient.subs.find(({ user_uid }) => user_uid === creator_uid)
-  const place = provider
-    ? /\(([^()]*)\)[^()]*$/.exec(provider.fullLocationLabel ?? '')?.[1]
-    : creator?.location_label
+  const { patient_uid, creator_uid } = patient
 
   await root.getKnownCase(patient.case_keys)
   const known = patient.case_keys.map((key) => root.knownCase(key))
@@ -65,7 +63,27 @@ export async function summarise(
   const cases = known.filter(({ case_id }) => case_id)
   await root.getKnownTeams(cases.flatMap(({ team_uid }) => team_uid ?? []))
 
-  const summary: PatientSummary = {
+  const notes = (options?.notes ? await logsOf(root, patient_uid, 'notes') : []).map((log) => ({
+    author: `{user_uid:${log.user_uid}}`,
+    time: formatDateTimeBasic(log.timestamp),
+    text: noteText(log),
+  }))
+  const media = options?.media ? await mediaForPrint(root, patient.media, patient_uid) : []
+  const activity = (options?.activity ? await logsOf(root, patient_uid, 'logs') : [])
+    .filter((log) => !log.media && !log.user_uid)
+    .map((log) => ({ time: formatDateTimeBasic(log.timestamp), text: log.body.note ?? '' }))
+  await loadNames(root, { notes, activity, user_uid: creator_uid })
+  // Then the card has been emptied.
+  if (patient._loadState === 'NOT_FOUND') throw new Error('You no longer have access to this patient card')
+
+  // What has been corrected while the rest was on its way must not be older on paper than its notes.
+  const { provider } = patient
+  const creator = patient.subs.find(({ user_uid }) => user_uid === creator_uid)
+  const place = provider
+    ? /\(([^()]*)\)[^()]*$/.exec(provider.fullLocationLabel ?? '')?.[1]
+    : creator?.location_label
+  return {
+    foot: [patient.fullName, formatCompactDate(patient.dob)].filter(Boolean).join(', '),
     facts: given(factRows('paper', patient)),
     identifiers: (patient.identifiers ?? []).map(({ label, value }: Identifier) => [
       label ?? '',
@@ -81,23 +99,8 @@ export async function summarise(
       ['Practice Location', place],
       ['Provider Number', provider?.provider_no],
     ]),
-    notes: [],
-    media: [],
-    activity: [],
+    notes,
+    media,
+    activity,
   }
-  if (options?.notes)
-    summary.notes = (await logsOf(root, patient_uid, 'notes')).map((log) => ({
-      author: `{user_uid:${log.user_uid}}`,
-      time: formatDateTimeBasic(log.timestamp),
-      text: noteText(log),
-    }))
-  if (options?.media) summary.media = await mediaForPrint(root, patient.media, patient_uid)
-  if (options?.activity)
-    summary.activity = (await logsOf(root, patient_uid, 'logs'))
-      .filter((log) => !log.media && !log.user_uid)
-      .map((log) => ({ time: formatDateTimeBasic(log.timestamp), text: log.body.note ?? '' }))
-  await loadNames(root, { ...summary, user_uid: creator_uid })
-  // Then the card has been emptied, perhaps before all of it was read.
-  if (patient._loadState === 'NOT_FOUND') throw new Error('You no longer have access to this patient card')
-  return summary
 }
