@@ -257,6 +257,31 @@ test('a note that failed waits on the card and is sent once', async ({ openAs, s
   expect(written.filter(({ body }) => body.note === 'Wife rang, she comes at 10.')).toHaveLength(1)
 })
 
+test('a voice note that is refused after its dialog was closed can be sent again', async ({
+  openAs,
+  sandbox,
+}) => {
+  const { logs } = sandbox.world.patients.get(uidOf('patient:harold-finchley'))!
+  const page = await openAs('amelia', card('harold-finchley'))
+  await page.context().grantPermissions(['microphone'])
+  await page.getByTestId('action:record-audio').click()
+  const record = page.getByTestId('action:record')
+  await record.click()
+  await expect(record).toHaveAccessibleName('Stop recording')
+  await record.click()
+  const name = 'add-patient-voice-note'
+  let isAsked = false
+  sandbox.onRequest = (asked) => (isAsked ||= asked === name)
+  sandbox.faults.rule({ name, delay: 1000, error: 'The archive is closed', times: 1 })
+  await page.getByTestId('record-audio').getByTestId('action:upload').click()
+  await expect.poll(() => isAsked).toBe(true)
+  await page.keyboard.press('Escape')
+  await page.getByTestId('patient-list-item|Edith Marlowe').click()
+  await expect(page.getByText('The voice note about Harold Finchley was not sent')).toBeVisible()
+  await page.getByRole('button', { name: 'Send Again' }).click()
+  await expect.poll(() => logs.filter(({ body }) => body.voiceNote)).toHaveLength(1)
+})
+
 test('a second file is removed while the answer for the first is late', async ({ openAs, sandbox }) => {
   const { media } = sandbox.world.patients.get(uidOf('patient:harold-finchley'))!
   const page = await openAs('amelia', card('harold-finchley'))
