@@ -34,6 +34,9 @@ export interface ResultRow {
   links?: { text: string; path: string }[]
 }
 
+const labelOf = (root: Root, patient_uid: string, name?: string | null) =>
+  [name, root.birthdaysOfNamesakes.get(patient_uid)].filter(Boolean).join(', ')
+
 const counted = (members: number) => `${members} ${members === 1 ? 'Member' : 'Members'}`
 const outsiders = ['PENDING_REQUEST', 'PENDING_INVITE', 'REMOVED']
 const countMembers = ({ members }: KnownOrg) =>
@@ -142,7 +145,7 @@ const kinds: { [Type in Hit['type']]: (root: Root, hit: HitOf<Type>) => ResultRo
   patient_card: (root, { patient_uid, patient_name, tags }) => {
     const carer = root.knownPatient(patient_uid).subs.find(({ level }) => level === 'PRIMARY')?.user_uid
     return {
-      label: patient_name,
+      label: labelOf(root, patient_uid, patient_name),
       lead: carer ? `Primary Carer: ${nameOf(root, carer)}` : '',
       ...(tags?.length && { meta: tags.join(', '), metaIcon: 'icon-tags' }),
       thumbnails: [{ icon: 'icon-patient', colouredBy: patient_uid }],
@@ -150,7 +153,7 @@ const kinds: { [Type in Hit['type']]: (root: Root, hit: HitOf<Type>) => ResultRo
     }
   },
   patient_card_note: (root, { patient_uid, patient_name, user_uid, note, log_id }) => ({
-    label: patient_name,
+    label: labelOf(root, patient_uid, patient_name),
     lead: firstName(root, user_uid),
     message: note,
     thumbnails: [{ icon: 'icon-notes', colouredBy: patient_uid }, { userUid: user_uid }],

@@ -109,6 +109,7 @@ export interface PatientProvider {
 export interface PatientSkel {
   patient_uid: string
   _clinical_info_trim: string | null
+  _dob: string | null
   _isInOrOutBound: boolean
   _logRead: boolean
   _name: string | null
@@ -134,6 +135,7 @@ export interface PatientSkel {
 
 export const PatientSkels = Upsertable<PatientSkel, 'patient_uid'>('patient_uid', {
   _clinical_info_trim: null,
+  _dob: null,
   _isInOrOutBound: false,
   _logRead: false,
   _name: null,

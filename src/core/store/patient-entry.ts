@@ -1,3 +1,4 @@
+import { dayOf } from '../dates'
 import type { PatientRecord } from '../protocol/patients'
 import type { PatientLevel, PatientSkel } from '../records/patients'
 import { pendingCare } from '../records/patients'
@@ -54,6 +55,7 @@ export function patientEntry(patient: PatientRecord, level: PatientLevel): Patie
     _primaryCarer: subs.find((sub) => sub.level === 'PRIMARY')?.user_uid ?? null,
     _name: patientName(patient),
     _s: [patientName(patient), clinical_info ?? '', placeText].join(' '),
+    _dob: patient.dob ? dayOf(patient.dob) : null,
     _clinical_info_trim: clinical_info?.slice(0, 110) || null,
     _read: read,
     _logRead: lastLogRead >= newestNote,

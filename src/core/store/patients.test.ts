@@ -320,6 +320,19 @@ it('joins read marks and sends none for the words of a route', async () => {
   ])
 })
 
+it('tells patients of one name apart by their birthdays', () => {
+  const { root, push } = setUp()
+  push('patient-push', [
+    harold({ dob: '1951-08-09' }),
+    harold({ patient_uid: 'son', first_name: ' harold', dob: '1980-01-01T00:00:00.000Z' }),
+    harold({ patient_uid: 'ines', first_name: 'Ines', dob: '1960-02-02' }),
+  ])
+  expect([...root.birthdaysOfNamesakes]).toEqual([
+    ['harold', 'Aug 09 1951'],
+    ['son', 'Jan 01 1980'],
+  ])
+})
+
 it('forgets a tag only when no other patient carries it', () => {
   const { root, push } = setUp()
   push('patient-push', [harold({ tags: ['bed', 'physio'] }), harold({ patient_uid: 'ines', tags: ['bed'] })])

@@ -1,3 +1,4 @@
+import { formatCompactDate } from '../dates'
 import { unique } from '../list'
 import { LookUp } from '../look-up'
 import type { LoadStates, Page } from '../paged-list'
@@ -18,6 +19,7 @@ import { normalisePatientLevel, PatientObjs, PatientSkels } from '../records/pat
 import type { Root } from '../root'
 import { current } from '../pushed'
 import { rootMixin } from '../root-mixin'
+import { wordsOf } from '../text'
 import type { PatientCareStore } from './patient-care'
 import { _patientCare } from './patient-care'
 import { patientEntry, patientName } from './patient-entry'
@@ -36,6 +38,8 @@ interface PatientRecordsStore extends PushHandlers<PatientPushes> {
   /** Newest first. */
   myPatientsSkel: PatientSkel[]
   myDormantPatients: PatientSkel[]
+  /** By uid, of those whose names alone don't tell them apart. */
+  birthdaysOfNamesakes: Map<string, string>
   onlyKnownPatientTags: string[]
   /** The tags of the user's own patients that are not archived. */
   onlyKnownActivePatientTags: string[]
@@ -165,6 +169,15 @@ export const _patients = rootMixin<PatientRecordsStore>()({
       return this.myPatientsSkel.filter(
         (entry) => !entry.archived && !entry._isInOrOutBound && entry.last_update <= limit,
       )
+    },
+    birthdaysOfNamesakes() {
+      const byName = new Map<string, PatientSkel[]>()
+      for (const entry of this.myPatientSkelStore) {
+        const name = wordsOf(entry._name).join(' ')
+        byName.set(name, [...(byName.get(name) ?? []), entry])
+      }
+      const namesakes = [...byName.values()].filter(({ length }) => length > 1).flat()
+      return new Map(namesakes.map(({ patient_uid, _dob }) => [patient_uid, formatCompactDate(_dob)]))
     },
     onlyKnownPatientTags() {
       return unique(this.myPatientsTags).sort()
