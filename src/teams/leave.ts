@@ -6,6 +6,7 @@ import { useSubmit } from '@/shared/forms/submit'
 import { casesAnyClaimedEnhancePrompt } from '@/shared/dialogs/prompt'
 import { checklist, guestTeamSteps, warning } from '@/shared/dialogs/prompt-markup'
 import { beginStay } from '@/shared/forms/stay'
+import { refreshGuestCases } from './guest-cases'
 import { adminsOf, belongingTo } from './membership'
 
 const removeMe = (root: MainRoot, { team_uid }: KnownTeam) =>
@@ -107,6 +108,7 @@ export function useLeaving() {
   async function requestLeaveTeam(team: KnownTeam): Promise<boolean> {
     if (team.myLevel?.startsWith('ADMIN') && adminsOf(team).length === 1) {
       const isAlone = belongingTo(team).length === 1
+      if (isAlone && !(await submit((step) => refreshGuestCases(root, team.team_uid, step)))) return false
       if (isAlone && team.guest_case_counts.OPEN === 0) askToDelete(root, team)
       else explainStaying(root, team, isAlone)
       return false

@@ -54,6 +54,8 @@ function rootWith(team: KnownTeam, org: object = {}) {
     isLoading: () => false,
     succeeded: (reply: { error?: string }) => !reply.error,
     getCaseObjs: async () => ({ data: [] as object[] }),
+    teamGet: async (): Promise<{ data: Partial<KnownTeam> }> => ({ data: team }),
+    pushTeam: (news: object) => void Object.assign(team, news),
     teamRemoveMember: command('remove'),
     teamSendInvite: command('invite'),
     teamChangeLevel: command('level'),
@@ -131,8 +133,10 @@ test.each<[string, KnownTeam, string]>([
   await vi.waitFor(() => expect(sent).toEqual(title === 'Leave Team?' ? [['remove', 'icu', 'amelia']] : []))
 })
 
-test('the last one to leave types the name of the team', async () => {
-  const { requestLeaveTeam, root, sent } = actionsOf(teamOf(alone, { guest_case_counts: { OPEN: 0 } }))
+test('the last one to leave types the name of the team, once no guest waits any more', async () => {
+  const { requestLeaveTeam, root, sent } = actionsOf(teamOf(alone, { guest_case_counts: { OPEN: 2 } }), {
+    teamGet: async () => ({ data: { guest_case_counts: { OPEN: 0 } } }),
+  })
   await requestLeaveTeam()
   expect(root.globalModals.deleteEntityModalData?.validate?.expected).toBe('ICU Outreach')
   expect(sent).toEqual([])

@@ -4,13 +4,19 @@ import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
 import { guestTeamSteps } from '@/shared/dialogs/prompt-markup'
 import { beginStay } from '@/shared/forms/stay'
+import { useSubmit } from '@/shared/forms/submit'
+import { refreshGuestCases } from '@/teams/guest-cases'
 
 /** What an organisation's admins do about its teams. What the server refuses is shown. */
 export function useOrgTeamActions(orgUid: string) {
   const root = useRoot<MainRoot>()
   const { i18n } = useI18n()
+  const { submit } = useSubmit()
 
-  function removeOrgTeam({ team_uid, name, guest_case_counts, allow_guest_cases }: KnownTeam) {
+  async function removeOrgTeam(team: KnownTeam) {
+    const { team_uid } = team
+    if (!(await submit((step) => refreshGuestCases(root, team_uid, step)))) return
+    const { name, guest_case_counts, allow_guest_cases } = team
     if (guest_case_counts.OPEN) {
       root.$prompt.ok(
         'Unable to Delete Team',

@@ -1,0 +1,15 @@
+import type { Envelope } from '@/core/protocol'
+import type { MainRoot } from '@/core/root'
+import type { Stay } from '@/shared/forms/stay'
+
+/** How many guests wait is told with the whole team alone, and may have changed since that came. */
+export async function refreshGuestCases(
+  root: MainRoot,
+  team_uid: string,
+  step: Stay['step'],
+): Promise<Envelope> {
+  const { data, ...reply } = await step(root.teamGet(team_uid))
+  const counts = data?.guest_case_counts
+  if (counts) root.pushTeam({ team_uid, guest_case_counts: counts })
+  return reply
+}
