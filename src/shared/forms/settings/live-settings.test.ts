@@ -82,13 +82,16 @@ test('whoever signs out while the first change is on its way has all of them sav
   expect(sent.at(-1)).toEqual({ ...start(), email: false, silent: true })
 })
 
-test('two pages that change different settings at the same moment both get their way', async () => {
+test('two pages that change different settings at once both get their way, on a slow line, too', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
   const hospital = server()
   const [one, other] = [hospital.open(), hospital.open()]
   void one.set('email', false)
   void other.set('messages.notify', 'NO')
+  vi.advanceTimersByTime(10_000)
   await one.answer()
   await other.answer()
+  vi.useRealTimers()
   // The second save did not know of the first.
   await one.answer()
   const both = { ...start(), email: false, messages: { notify: 'NO', silent: false } }

@@ -49,7 +49,7 @@ export function useLiveSettings<S extends object>(
   })
 
   let isSaving = false
-  /** The user's last word on each setting, and when it was given. */
+  /** The user's last word on each setting, and since when the server has it. */
   const wishes = new Map<string, { value: unknown; since: number }>()
 
   /** Whoever signs out or closes the page waits for no answers. */
@@ -68,7 +68,9 @@ export function useLiveSettings<S extends object>(
       const [change] = changes.value
       const record = read()
       const isSaved = !!record && root.succeeded(await send(withChange(deepToRaw(record), change)))
+      const wish = wishes.get(change.key)
       if (!isSaved) wishes.delete(change.key)
+      else if (wish) wish.since = Date.now()
       changes.value = changes.value.filter((other) => other !== change)
       change.done(isSaved)
     }
@@ -79,7 +81,7 @@ export function useLiveSettings<S extends object>(
 
   /** Whether the server has taken the change; otherwise the user knows why not. */
   function set<K extends SettingKey<S>>(key: K, value: unknown): Promise<boolean> {
-    wishes.set(key, { value, since: Date.now() })
+    wishes.set(key, { value, since: Infinity })
     return add(key, value)
   }
 
