@@ -21,7 +21,8 @@ function setUp(given: object = {}) {
     const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
     field.dispatchEvent(event)
     if (event.defaultPrevented || key === 'Backspace') return nextTick()
-    field.value += key
+    // What is selected gives way.
+    field.setRangeText(key, field.selectionStart!, field.selectionEnd!, 'end')
     field.dispatchEvent(new InputEvent('input', { inputType: 'insertText' }))
     await nextTick()
   }
@@ -77,6 +78,14 @@ test('a short year is judged anew when the day is corrected', async () => {
     await nextTick()
     expect(props.modelValue).toBe(date)
   }
+})
+
+test('a date is corrected by typing another one over it, also where its month is too short for the new day', async () => {
+  const { type, props, element } = setUp({ modelValue: '1947-06-12' })
+  expect(await type('31071950')).toBe('1950-07-31')
+  expect(await type('31021950')).toBe('Incomplete')
+  expect(element.textContent).toContain('Feb 1950 has 28 days')
+  expect(props.modelValue).toBe('Incomplete')
 })
 
 test('in the US the month comes first, and a date keeps its day in every time zone', async () => {
