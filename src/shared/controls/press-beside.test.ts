@@ -9,7 +9,7 @@ const press = (id: string, ...types: string[]) => {
 }
 const mouse = ['pointerdown', 'click']
 
-test.each([
+test.each<[string, () => void, boolean, number, (boolean | string)?]>([
   ['a click beside it also presses what it hits', () => press('beside', ...mouse), false, 1],
   ['a click inside', () => press('inside', ...mouse), true, 0],
   ['the button that opens it', () => press('opener', ...mouse), true, 0],
@@ -22,7 +22,9 @@ test.each([
   ['a finger only closes', () => press('beside', 'touchstart'), false, 0],
   ['a finger inside', () => press('inside', 'touchstart'), true, 0],
   ['a finger that is let through', () => press('beside', 'touchstart'), false, 1, true],
-])('%s', async (_, act, staysOpen, pressed, letsFingersThrough = false) => {
+  ['a finger that is let through there', () => press('beside', 'touchstart'), false, 1, '#beside'],
+  ['a finger that is let through elsewhere', () => press('beside', 'touchstart'), false, 0, '#elsewhere'],
+])('%s', async (_, act, staysOpen, pressed, letsFingersThrough) => {
   const isOpen = ref(true)
   let presses = 0
   const count = () => presses++

@@ -4,8 +4,8 @@ import { toValue, watch } from 'vue'
 interface Beside {
   /** What belongs to it and lies elsewhere, such as the button that opens it. */
   except?: string
-  /** A finger presses what it hits, too: for what stays open while one goes on working beside it. */
-  letsFingersThrough?: boolean
+  /** A finger presses what it hits, too, everywhere or on what matches: for what one goes on working beside. */
+  letsFingersThrough?: boolean | string
 }
 
 /**
@@ -24,11 +24,16 @@ export function usePressBeside(
   const isInside = (event: Event) =>
     event.composedPath().includes(area.value!) || !!(except && (event.target as Element).closest(except))
 
+  const isLetThrough = ({ target }: Event) =>
+    typeof letsFingersThrough === 'string'
+      ? !!(target as Element).closest(letsFingersThrough)
+      : letsFingersThrough
+
   function begin(event: Event) {
     beganInside = isInside(event)
     const isTouch = event.type === 'touchstart'
     if (beganInside || (!isTouch && (event as PointerEvent).pointerType !== 'touch')) return
-    if (!letsFingersThrough) {
+    if (!isLetThrough(event)) {
       event.stopPropagation()
       event.preventDefault()
     }
