@@ -17,6 +17,11 @@ export function installAdminRouteGuard(router: AppRouter, root: MainRoot): void 
 
   let isWaiting = false
 
+  function leaveIfRefused() {
+    const route = router.currentRoute.value
+    if (root.userObj.token && isConsole(route) && !isAllowed(route)) void router.replace('/')
+  }
+
   /** A restored session learns its levels from the server, and whose the help account is. */
   function checkLater() {
     isWaiting = true
@@ -28,7 +33,7 @@ export function installAdminRouteGuard(router: AppRouter, root: MainRoot): void 
       isWaiting = false
       for (const unwatch of watches) unwatch()
       clearTimeout(timer)
-      if (isConsole(route) && !isAllowed(route)) void router.replace('/')
+      leaveIfRefused()
     }
     const watches = [
       root.$watch(
@@ -53,6 +58,12 @@ export function installAdminRouteGuard(router: AppRouter, root: MainRoot): void 
       ),
     )
   }
+
+  // Whoever is taken off the staff sees nothing more of the console.
+  root.$watch(
+    () => root.userObj.auths?.join(),
+    () => isWaiting || leaveIfRefused(),
+  )
 
   router.beforeEach((to) => {
     if (!isConsole(to) || isWaiting) return

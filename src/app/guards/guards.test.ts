@@ -92,6 +92,14 @@ it('keeps a console page that is opened directly until the levels of the user ar
   await vi.waitFor(() => expect(router.currentRoute.value.path).toBe('/messages'))
 })
 
+it('closes the console for whoever is taken off the staff', async () => {
+  const { root, router, open } = setUp({ members: { isAdmin: () => !!root.userObj.auths?.length } })
+  Object.assign(root, { userObj: { ...token, auths: ['ADMIN'] } })
+  expect(await open('/zozi-admin/manage-users')).toBe('/zozi-admin/manage-users')
+  Object.assign(root, { userObj: { ...token, auths: [] } })
+  await vi.waitFor(() => expect(router.currentRoute.value.path).toBe('/messages'))
+})
+
 describe('a team', () => {
   const enter = async (page: string, level: TeamLevel | undefined, orgLevel?: 'MEMBER', members?: object) => {
     const test = setUp({ members })
