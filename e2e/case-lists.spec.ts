@@ -118,6 +118,28 @@ test('a case goes on its way with its files when its form is left, and leaves no
   await expect(page.getByTestId('case-thread').getByText('gas.txt')).toBeVisible()
 })
 
+test('whoever left while a case waited for the line hears that nobody has got it', async ({
+  openAs,
+  sandbox,
+}) => {
+  const page = await openAs('amelia', `/cases/new?team_uid=${uidOf('team:respiratory')}`)
+  await page.getByTestId('input:subject').fill('Blood gas 7.19')
+  sandbox.faults.outage({ ms: 3000 })
+  await page.getByTestId('create-case').getByTestId('action:submit').click()
+  await expect(page.getByTestId('create-case').getByText('Sending…')).toBeVisible()
+  const context = page.context()
+  await page.close()
+  await context.addInitScript(() => {
+    const now = Date.now
+    Date.now = () => now() + 200_000
+  })
+  const later = await context.newPage()
+  await later.goto('/messages')
+  await expect(later.getByText('Your case Blood gas 7.19 was not sent.')).toBeVisible({ timeout: 20_000 })
+  await later.goto('/cases/new')
+  await expect(later.getByTestId('input:subject')).toHaveValue('Blood gas 7.19')
+})
+
 test('the Inbox is filtered, searched and sorted, also on a phone', async ({ openAs }) => {
   const page = await openAs('amelia', '/cases')
   await tab(page, 'INCOMING').click()

@@ -29,6 +29,7 @@ import { notificationCenterMixin } from './store/notification-center'
 import { pwaInstallMixin } from './store/pwa-install'
 import { topBarMixin } from './store/top-bar'
 import { rootUiStateMixin } from './store/ui-state'
+import { unsentCaseMixin } from './store/unsent-case'
 
 /** Each may rely on those before it: their hooks run first, and so do their handlers of an event. */
 const rootMixins = [
@@ -54,6 +55,7 @@ const rootMixins = [
   loginLifecycleMixin,
   notifications,
   notificationCenterMixin,
+  unsentCaseMixin,
   systemMessages,
   guestTeamsAccessMixin,
   pwaInstallMixin,

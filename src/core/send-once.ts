@@ -21,11 +21,18 @@ export interface OneTimeSend<F, R extends Envelope, Mark, Made> {
   keptAs?: string
 }
 
-interface Try {
-  mark: unknown
-  form: unknown
+interface Try<F = unknown, Mark = unknown> {
+  /** Not there before the form goes out. */
+  mark?: Mark
+  form: F
+  /** By the device's clock. */
+  at: number
   isOfPage?: boolean
 }
+
+/** A try without an answer that outlived its page, by `keptAs`. */
+export const keptTry = <F, Mark>(keptAs: string) =>
+  persist.user.obfuscation.getItem<Try<F, Mark> | null>(keptAs, null)
 
 /** The tries without an answer, until the user signs out. */
 const tries = perUser(() => new Map<string, Try>())
@@ -53,8 +60,8 @@ export function sendOnce<F, R extends Envelope, Mark, Made>(
       if (keptAs) store.setItem(keptAs, attempt ?? null)
     }
 
-    const lost = mine.get(name) ?? (keptAs ? store.getItem<Try | null>(keptAs, null) : null)
-    if (lost) {
+    const lost = mine.get(name) ?? (keptAs ? keptTry(keptAs) : null)
+    if (lost && 'mark' in lost) {
       const { made, error } = await search(lost.mark as Mark, lost.form as F)
       if (!isSameUser()) return broken
       if (error) return { error } as R
@@ -66,10 +73,12 @@ export function sendOnce<F, R extends Envelope, Mark, Made>(
         return reply
       }
     }
+    // Also when the page is left before the answer comes.
+    const attempt = { form: JSON.parse(JSON.stringify(form)) as F, at: Date.now() }
+    keep(attempt)
     const marked = await mark()
     if (!isSameUser()) return broken
-    // Also when the page is left before the answer comes.
-    keep({ mark: marked, form: JSON.parse(JSON.stringify(form)) })
+    keep({ ...attempt, mark: marked })
     const reply = await send(form)
     if (!isLostReply(reply)) keep()
     return reply

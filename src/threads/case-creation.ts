@@ -1,13 +1,18 @@
 import { formatRelativeTimeVerbose } from '@/core/dates'
+import { stayAt } from '@/core/per-root'
+import { persist } from '@/core/persist'
+import { insist } from '@/core/persevere'
 import type { ReplyOf } from '@/core/protocol'
 import type { CaseForm } from '@/core/protocol/cases'
 import type { ChatGroupsQuery } from '@/core/protocol/messages'
 import type { CaseRecord } from '@/core/records/cases'
 import type { MainRoot } from '@/core/root'
 import { sendOnce } from '@/core/send-once'
-import { isLostReply } from '@/core/socket/messages'
+import { isLostReply, patience } from '@/core/socket/messages'
 import type { CaseThread } from '@/core/store/chat-lists'
 import { hasSameWords, processHtmlTags, wordsOf } from '@/core/text'
+import { wait } from '@/core/wait'
+import { keptAs, unsentCase } from './unsent-case'
 
 type Created = ReplyOf<'team-create-case'>
 
@@ -25,6 +30,9 @@ const isMadeOf =
     (['priority', 'patient_uid'] as const).every(
       (field) => (cases[0]![field] || null) === (form[field] || null),
     )
+
+/** The longest that the server takes to make a case (ms). */
+const answerTime = 10_000
 
 /** So long a case counts as just sent (ms). */
 const recently = 15 * 60_000
@@ -76,6 +84,37 @@ const answerFor = ({ group_uid, cases }: CaseThread, { team_uids }: CaseForm): C
   }
 }
 
+/** What the server has made of a form since the newest case that was there before. */
+async function findCase(root: MainRoot, newest: number, form: CaseForm) {
+  const { error, hasMore, lastLoaded } = await root.getMyCaseGroups(ownOnes, { forceFetch: true })
+  const since = root.caseThreads.filter(({ date_created }) => date_created > newest)
+  // Conversations come newest message first.
+  const isCertain = !hasMore || (lastLoaded.last_message_timestamp ?? 0) <= newest
+  return { error, made: since.find(isMadeOf(form)), isCertain }
+}
+
+/**
+ * Somebody has sent a case and put the phone away, and the page ended before the line was back: nothing else would
+ * tell them that nobody has got it.
+ */
+export async function tellOfUnsentCase(root: MainRoot): Promise<void> {
+  const isHere = stayAt(root)
+  const lost = unsentCase()
+  if (!lost) return
+  const isWaiting = () => isHere() && unsentCase()?.at === lost.at
+  // Until then another tab may still send it.
+  await wait(lost.at + patience + answerTime - Date.now())
+  await insist(async () => {
+    const { made, error, isCertain } = await findCase(root, lost.mark ?? Infinity, lost.form)
+    if (error) return false
+    if (made || !isCertain || !isWaiting()) return true
+    persist.user.removeItem(keptAs)
+    const subject = processHtmlTags(lost.form.subject ?? '')
+    root.$toaster.error(`Your case <b>${subject}</b> was not sent.`, { duration: null, keepAlive: true })
+    return true
+  }, isWaiting)
+}
+
 /**
  * Sends a case once, also when the page was left before the answer came. What is not certainly the same is left
  * to the user.
@@ -95,17 +134,13 @@ export function useCaseCreation(root: MainRoot) {
   }
 
   const send = sendOnce<CaseForm, Created, number, CaseThread>(root, 'case', {
-    keptAs: 'caseWithoutAnswer',
+    keptAs,
     async mark() {
       // The newest of the older ones has to be known.
       await root.getMyCaseGroups(ownOnes)
       return newestOf(root)
     },
-    async search(newest, form) {
-      const { error } = await root.getMyCaseGroups(ownOnes, { forceFetch: true })
-      const since = root.caseThreads.filter(({ date_created }) => date_created > newest)
-      return { error, made: since.find(isMadeOf(form)) }
-    },
+    search: (newest, form) => findCase(root, newest, form),
     async send(form) {
       const sent = root.caseThreads.find(
         (thread) => !accepted.has(thread.group_uid) && isJustSent(form)(thread),
