@@ -316,6 +316,23 @@ describe('the unbroken run', () => {
     expect(texts()).toBe('15 16 17 18 19')
   })
 
+  it('misses nothing that was said just before an own message, when the line was lost right after it', async () => {
+    const { root, answers, reconnect, settle, store, texts } = conversation()
+    root.groupMessages(group_uid)
+    await settle()
+    store()
+    answers['send-chat-message'] = ({ key, message }) => ({
+      msgObj: store({ message }, { key, user_uid: me }),
+    })
+    await root.sendChat(group_uid, 'mine')
+    expect(texts()).toBe('7 8 9 10 mine')
+    for (let missed = 0; missed < 3; missed++) store()
+    await reconnect()
+    root.groupMessages(group_uid)
+    await settle()
+    expect(texts()).toBe('mine 13 14 15')
+  })
+
   it('lets the oldest messages go as new ones come, unless it is on the screen', async () => {
     const { root, say, settle } = conversation({ chunk: 60, held: 200 })
     const ids = () => root.chatThreadMessageStore[group_uid]!.map(({ msg_id }) => msg_id)

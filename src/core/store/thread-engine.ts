@@ -51,6 +51,8 @@ interface Run<M> {
   awaited: number
   arrived: M[]
   corrected: M[]
+  /** Own messages whose answer came before what is pushed: others may be missing before them. */
+  early: Set<number>
   /** The newest messages were asked for before a screen could do so. */
   isAhead?: boolean
 }
@@ -201,6 +203,7 @@ export class Threads<M extends ThreadMessage> {
     if (this.shown.has(uid) && !run.complete && this.lastId(list) >= this.kind.newestId(uid))
       void this.more(uid, 'after')
     if (run.awaited) run.arrived.push(...messages)
+    for (const { msg_id } of messages) run.early.delete(msg_id)
     this.merge(uid, list, messages)
     this.shorten(uid, list)
     this.kind.raiseNewest(
@@ -335,8 +338,10 @@ export class Threads<M extends ThreadMessage> {
     }
     this.unsent.forget(uid, key)
     // The server's own id: by the one that the message has here, nobody could correct it.
-    if (waiting && reply.msgObj) this.receive(uid, [{ ...reply.msgObj, key }])
-    else if (waiting) waiting.pending = false
+    if (waiting && reply.msgObj) {
+      this.receive(uid, [{ ...reply.msgObj, key }])
+      this.runOf(this.list(uid)).early.add(reply.msgObj.msg_id)
+    } else if (waiting) waiting.pending = false
     // When the stored copy is there already, only the answer was lost.
     else if (reply.error) return { msgObj: this.sent(uid, key, message.user_uid) }
     return reply
@@ -441,6 +446,7 @@ export class Threads<M extends ThreadMessage> {
       awaited: 0,
       arrived: [],
       corrected: [],
+      early: new Set(),
     })
     this.runs.set(key, run)
     return run
@@ -520,7 +526,9 @@ export class Threads<M extends ThreadMessage> {
   /** Joins loaded messages to the run. When they do not touch it, they take its place. */
   private join(uid: string, list: M[], chunk: M[]): boolean {
     const records = this.kind.records(list)
-    const touches = chunk.some((message) => records.has(message.msg_id))
+    const { early } = this.runOf(list)
+    const touches = !early.size && chunk.some((message) => records.has(message.msg_id))
+    early.clear()
     this.confirm(uid, list, chunk)
     const outdated = toRaw(list).filter((message) => !message.pending && !(touches && isStored(message)))
     for (const { msg_id } of outdated.reverse()) records.remove(msg_id)
