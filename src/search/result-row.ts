@@ -2,6 +2,7 @@ import type { SearchResult } from '@/core/protocol/lookups'
 import { useI18n } from '@/core/region'
 import type { KnownOrg } from '@/core/records/orgs'
 import type { Root } from '@/core/root'
+import { patientLabel } from '@/core/store/patient-entry'
 import { extendUser } from '@/shared/people/extended-user'
 import { viewCase } from './case-view'
 
@@ -33,9 +34,6 @@ export interface ResultRow {
   /** Several ways, where there is none that is meant. */
   links?: { text: string; path: string }[]
 }
-
-const labelOf = (root: Root, patient_uid: string, name?: string | null) =>
-  [name, root.birthdaysOfNamesakes.get(patient_uid)].filter(Boolean).join(', ')
 
 const counted = (members: number) => `${members} ${members === 1 ? 'Member' : 'Members'}`
 const outsiders = ['PENDING_REQUEST', 'PENDING_INVITE', 'REMOVED']
@@ -145,7 +143,7 @@ const kinds: { [Type in Hit['type']]: (root: Root, hit: HitOf<Type>) => ResultRo
   patient_card: (root, { patient_uid, patient_name, tags }) => {
     const carer = root.knownPatient(patient_uid).subs.find(({ level }) => level === 'PRIMARY')?.user_uid
     return {
-      label: labelOf(root, patient_uid, patient_name),
+      label: patientLabel(root, patient_uid, patient_name),
       lead: carer ? `Primary Carer: ${nameOf(root, carer)}` : '',
       ...(tags?.length && { meta: tags.join(', '), metaIcon: 'icon-tags' }),
       thumbnails: [{ icon: 'icon-patient', colouredBy: patient_uid }],
@@ -153,7 +151,7 @@ const kinds: { [Type in Hit['type']]: (root: Root, hit: HitOf<Type>) => ResultRo
     }
   },
   patient_card_note: (root, { patient_uid, patient_name, user_uid, note, log_id }) => ({
-    label: labelOf(root, patient_uid, patient_name),
+    label: patientLabel(root, patient_uid, patient_name),
     lead: firstName(root, user_uid),
     message: note,
     thumbnails: [{ icon: 'icon-notes', colouredBy: patient_uid }, { userUid: user_uid }],

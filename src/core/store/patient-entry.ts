@@ -3,6 +3,7 @@ import type { PatientRecord } from '../protocol/patients'
 import type { PatientLevel, PatientSkel } from '../records/patients'
 import { pendingCare } from '../records/patients'
 import { unique } from '../list'
+import type { Root } from '../root'
 
 /** The latest of some times; missing ones do not count. */
 const latest = (...times: unknown[]): number =>
@@ -10,6 +11,10 @@ const latest = (...times: unknown[]): number =>
 
 export const patientName = (patient: PatientRecord): string =>
   `${patient.first_name ?? ''} ${patient.last_name ?? ''}`
+
+/** A name that tells the patient from others of the same name. */
+export const patientLabel = (root: Root, patient_uid: string, name?: string | null): string =>
+  [name, root.birthdaysOfNamesakes.get(patient_uid)].filter(Boolean).join(', ')
 
 /** What the patient list shows, sorts and filters of a patient. */
 export function patientEntry(patient: PatientRecord, level: PatientLevel): PatientSkel {

@@ -162,7 +162,10 @@ test.each<[string, string | string[], object, string]>([
 ])('a shared patient, %s', (_, attachedPatient, more, shown) => {
   const body = entry(1, 'Shared', { attachedPatient })
   const knownPatient = (uid: string) => patients[uid]
-  const { text } = drawLine('thread-line-patient', body, more, { knownPatient })
+  const { text } = drawLine('thread-line-patient', body, more, {
+    knownPatient,
+    birthdaysOfNamesakes: new Map(),
+  })
   expect(bare(text())).toBe(bare(`Tom Aldridge 7:49 AM ${shown}`))
 })
 
@@ -171,7 +174,7 @@ test.each([
   [inRespiratoryChat, '/teams/resp/patient/harold'],
 ])('a shared patient opens where the viewer is: %o', ($route, path) => {
   const $router = { push: vi.fn() }
-  const members = { $route, $router, knownPatient: () => harold }
+  const members = { $route, $router, knownPatient: () => harold, birthdaysOfNamesakes: new Map() }
   const { element } = drawLine(
     'thread-line-patient',
     entry(1, '', { attachedPatient: 'harold' }),
