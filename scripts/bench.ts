@@ -41,7 +41,8 @@ const site = await preview({
   logLevel: 'silent',
   plugins: [keepFiles],
   build: { outDir },
-  preview: { port: 0 },
+  // Its answers would differ by origin, and no script that a part loaded as a file could be imported from the cache.
+  preview: { port: 0, cors: false },
 })
 const sandbox = await startSandbox({ port: 0, quiet: true })
 const { world } = sandbox
