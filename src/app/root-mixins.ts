@@ -7,8 +7,11 @@ import { _cases } from '@/core/store/cases'
 import { _files } from '@/core/store/files'
 import { _integrations } from '@/core/store/integrations'
 import { _messages } from '@/core/store/messages'
+import { _orgPatients } from '@/core/store/org-patients'
+import { _orgPosts } from '@/core/store/org-posts'
 import { _orgs } from '@/core/store/orgs'
 import { _patients } from '@/core/store/patients'
+import { _teamLevels } from '@/core/store/team-levels'
 import { _teams } from '@/core/store/teams'
 import { _notifications } from '@/core/store/unreads'
 import { _user } from '@/core/store/user'
@@ -42,8 +45,11 @@ const rootMixins = [
   historyAhead,
   _patients,
   _orgs,
+  _orgPosts,
+  _orgPatients,
   _integrations,
   _teams,
+  _teamLevels,
   _cases,
   _rtc,
   adminRootMixin,

@@ -7,6 +7,7 @@ import { _chatGroups } from './chat-groups'
 import { _integrations } from './integrations'
 import { _orgs } from './orgs'
 import { _patients } from './patients'
+import { _teamLevels } from './team-levels'
 import { _teams } from './teams'
 import { testRoot } from './test-root'
 import { _users } from './users'
@@ -33,7 +34,7 @@ const commands: Record<string, (root: MainRoot) => Promise<Envelope>> = {
 it.each(Object.entries(commands))('%s: a refusal goes to whoever sent it', async (name, send) => {
   vi.spyOn(console, 'warn').mockReturnValue()
   const { root, toasts } = testRoot({
-    slices: [_chatGroups, _rtc, _patients, _teams, _cases, _orgs, _integrations, _users],
+    slices: [_chatGroups, _rtc, _patients, _teams, _teamLevels, _cases, _orgs, _integrations, _users],
     answers: { [name]: { errors: { name: 'Too long' } } },
     members: { userObj: { user_uid: 'amelia' } },
   })

@@ -6,6 +6,7 @@ import { KnownOrgs, PostObjs } from '../records/orgs'
 import { current } from '../pushed'
 import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
+import { countUnreadPosts } from './orgs'
 
 type PostPushes = Pick<OrgPushes, 'org-post-push' | 'org-post-user-context-push'>
 type PostCommand = (org_uid: string, post_id: number) => Promise<Envelope>
@@ -22,25 +23,6 @@ export interface OrgPostsStore extends PushHandlers<PostPushes> {
   orgMarkPostRead: PostCommand
   orgLikePost: PostCommand
   orgUnlikePost: PostCommand
-}
-
-export const ownMember = (root: Root, members: KnownOrg['members']) =>
-  members.find((member) => member.user_uid === root.userObj.user_uid)
-
-/** Posts from before the user joined are no news. */
-export function countUnreadPosts(root: Root, org: KnownOrg) {
-  const me = ownMember(root, org.members)
-  const since = me?.date_joined ?? 0
-  const unread = org.posts.filter(
-    (post) => post.state !== 'REMOVED' && !post.hasRead && (post.date_posted ?? 0) >= since,
-  )
-  org.unreadPosts = me || org.isFollower ? unread.length : 0
-}
-
-/** For somebody who has joined or left: colleagues have posts between the public ones. */
-export function keepPublicPosts(org: KnownOrg) {
-  for (const post of [...org.posts]) if (!post.public) PostObjs(org.posts).remove(post.post_id)
-  org._postRun = null
 }
 
 function storePosts(root: Root, posts: PostRecord[]) {

@@ -2,6 +2,8 @@ import { nextTick, watch } from 'vue'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { OrgRecord, PostRecord } from '../protocol/orgs'
 import type { OrgLevel } from '../records/orgs'
+import { _orgPatients } from './org-patients'
+import { _orgPosts } from './org-posts'
 import { _orgs } from './orgs'
 import { testRoot } from './test-root'
 
@@ -14,7 +16,7 @@ afterEach(() => vi.useRealTimers())
 
 const setUp = (answers: Parameters<typeof testRoot>[0]['answers'] = {}) =>
   testRoot({
-    slices: [_orgs],
+    slices: [_orgs, _orgPosts, _orgPatients],
     answers,
     members: { userObj: { user_uid: 'amelia', email: 'amelia@ward.example' } },
   })

@@ -6,15 +6,13 @@ import { loadOnConnection } from '../persevere'
 import type { DataOf, Envelope, PushHandlers, ReplyOf } from '../protocol'
 import type { OrgForm, OrgLevelChange, OrgPushes, OrgRecord, OrgTeamsQuery } from '../protocol/orgs'
 import type { KnownOrg } from '../records/orgs'
-import { approvesAddress, isColleague, KnownOrgs } from '../records/orgs'
+import { approvesAddress, isColleague, KnownOrgs, PostObjs } from '../records/orgs'
 import { refuseWithout } from '../refusal'
 import { current } from '../pushed'
 import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
 import type { OrgPatientsStore } from './org-patients'
-import { _orgPatients } from './org-patients'
 import type { OrgPostsStore } from './org-posts'
-import { _orgPosts, countUnreadPosts, keepPublicPosts, ownMember } from './org-posts'
 
 type MembershipPushes = Pick<OrgPushes, 'org-push' | 'org-user-context-push'>
 type OneOrMore = string | string[]
@@ -86,6 +84,25 @@ interface OrgRecordsStore extends PushHandlers<MembershipPushes> {
 /** Organisations with their members, news, teams and patients. */
 export interface OrgsStore extends OrgRecordsStore, OrgPostsStore, OrgPatientsStore {}
 
+const ownMember = (root: Root, members: KnownOrg['members']) =>
+  members.find((member) => member.user_uid === root.userObj.user_uid)
+
+/** Posts from before the user joined are no news. */
+export function countUnreadPosts(root: Root, org: KnownOrg) {
+  const me = ownMember(root, org.members)
+  const since = me?.date_joined ?? 0
+  const unread = org.posts.filter(
+    (post) => post.state !== 'REMOVED' && !post.hasRead && (post.date_posted ?? 0) >= since,
+  )
+  org.unreadPosts = me || org.isFollower ? unread.length : 0
+}
+
+/** For somebody who has joined or left: colleagues have posts between the public ones. */
+function keepPublicPosts(org: KnownOrg) {
+  for (const post of [...org.posts]) if (!post.public) PostObjs(org.posts).remove(post.post_id)
+  org._postRun = null
+}
+
 function storeOrgs(root: Root, orgs: OrgRecord[]) {
   const records = KnownOrgs(root.knownOrgStore)
   const known = orgs
@@ -122,8 +139,6 @@ const lookUp = perUser(
 )
 
 export const _orgs = rootMixin<OrgRecordsStore>()({
-  mixins: [_orgPosts, _orgPatients],
-
   ofUser: () => ({ preloadOrgObj: null }),
   loadedForUser: () => ({ knownOrgStore: [] }),
 

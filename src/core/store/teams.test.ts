@@ -7,6 +7,7 @@ import type { TeamMessage } from '../records/messages'
 import type { TeamLevel } from '../records/teams'
 import { forgetUser } from '../root-mixin'
 import { _cases } from './cases'
+import { _teamLevels } from './team-levels'
 import { _teams } from './teams'
 import { testRoot } from './test-root'
 
@@ -34,7 +35,7 @@ const setUp = (answers: Parameters<typeof testRoot>[0]['answers'] = {}, user: ob
   const _chatRemoveGroup = vi.fn()
   const userObj = { user_uid: 'amelia', individual_team_uid: 'solo', ...user }
   const members = { userObj, myOrgs: [], userAttr: {}, knownChatThreadGroup: vi.fn(), _chatRemoveGroup }
-  return { _chatRemoveGroup, ...testRoot({ slices: [_teams, _cases], answers, members }) }
+  return { _chatRemoveGroup, ...testRoot({ slices: [_teams, _teamLevels, _cases], answers, members }) }
 }
 
 describe('team records', () => {

@@ -10,7 +10,6 @@ import { rootMixin } from '../root-mixin'
 import type { TeamCasesStore } from './team-cases'
 import { _teamCases } from './team-cases'
 import type { TeamLevelsStore } from './team-levels'
-import { _teamLevels } from './team-levels'
 import { interruptTeamThread, teamMessages } from './team-messages'
 import { isColleague } from '../records/orgs'
 
@@ -80,7 +79,7 @@ const teamLookUp = perUser(
 )
 
 export const _teams = rootMixin<TeamRecordsStore>()({
-  mixins: [teamMessages, _teamLevels, _teamCases],
+  mixins: [teamMessages, _teamCases],
 
   ofUser: () => ({ preloadTeamObj: null }),
   loadedForUser: () => ({ knownTeamsStore: [], teamLabels: [] }),
