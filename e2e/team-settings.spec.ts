@@ -132,7 +132,10 @@ test('a refused save keeps everything, and leaving asks', async ({ openAs, sandb
   await page.getByRole('switch', { name: /^Disclaimer/ }).click()
   await page.getByTestId('action:tab:').click()
   await save(page)
-  await page.getByRole('textbox', { name: 'Disclaimer' }).fill('In an emergency call 000.')
+  const disclaimer = page.getByRole('textbox', { name: 'Disclaimer' })
+  await expect(page.getByText('Please fix errors')).toBeVisible()
+  await expect(disclaimer).toBeFocused()
+  await disclaimer.fill('In an emergency call 000.')
 
   await page.getByTestId('action:tab(people)').click()
   await expect(page.getByText('Save changes?')).toBeVisible()
