@@ -233,7 +233,11 @@ export const filterPills = rootMixin<FilterPillsStore, MainRoot>()({
         .yesNo(
           `Are you sure you want to delete the tag: ${shown}?`,
           `This will remove the tag ${shown} from all patient cards`,
-          { destructive: true, while: () => this.onlyKnownPatientTags.includes(tag) },
+          {
+            destructive: true,
+            while: () => this.onlyKnownPatientTags.includes(tag),
+            outdated: 'This tag has been deleted already',
+          },
         )
         .yes(async () => this.succeeded(naming(tag, await this.patientsDeleteTag({ tag }))))
     },

@@ -43,7 +43,10 @@ export function useTeamActions(teamObj: () => KnownTeam) {
         ? ['Cancel Join?', `Are you sure you want to cancel joining ${name}?`]
         : ['Decline Invite?', `Are you sure you don't want to join ${name}?`]
     root.$prompt
-      .yesNo(title, text, { while: () => team.myLevel?.startsWith('PENDING') })
+      .yesNo(title, text, {
+        while: () => team.myLevel?.startsWith('PENDING'),
+        outdated: 'Your membership has changed meanwhile',
+      })
       .yes(() => submit(() => root.teamRemoveMember(team.team_uid, root.userObj.user_uid!)))
   }
 

@@ -7,7 +7,10 @@ export function requestSetActive(root: Root, { team_uid }: Pick<KnownTeam, 'team
     .yesNo(
       'Set Active?',
       'Are you sure you want to set <br>your status to <strong>Active</strong> on this team?',
-      { while: () => root.knownTeam(team_uid).myLevel?.endsWith('_INACTIVE') },
+      {
+        while: () => root.knownTeam(team_uid).myLevel?.endsWith('_INACTIVE'),
+        outdated: 'Your membership has changed meanwhile',
+      },
     )
     .yes(async () => root.succeeded(await root.teamSetActive(team_uid, true)))
 }

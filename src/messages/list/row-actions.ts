@@ -18,7 +18,7 @@ export function leaveGroup(root: MainRoot, group: ChatGroup): void {
     'Leave Group?',
     `You will no longer be able<br>to participate in this group chat<br>
       <label><input type="checkbox"> Also Archive Chat?</label>`,
-    { destructive: true, while: () => canLeave(group) },
+    { destructive: true, while: () => canLeave(group), outdated: 'This chat has changed meanwhile' },
   )
   yes(async () => {
     const alsoArchive = $inner.querySelector('input')!.checked
@@ -44,8 +44,12 @@ export async function restoreGroup(root: MainRoot, group: ChatGroup) {
   if (!_locked) return unhide()
   const locker = other?.locked && processHtmlTags(root.knownUser(other.user_uid).first_name)
   const reason = locker && `<b>${locker}</b> has locked this chat<br>both members must unlock to chat`
-  const isOpen = () => canRestore(group)
-  root.$prompt.yesNo('Unlock and Restore chat?', reason || undefined, { while: isOpen }).yes(async () => {
-    if (root.succeeded(await root.chatGroupLock({ lock: false, group_uid }))) await unhide()
-  })
+  root.$prompt
+    .yesNo('Unlock and Restore chat?', reason || undefined, {
+      while: () => canRestore(group),
+      outdated: 'This chat has changed meanwhile',
+    })
+    .yes(async () => {
+      if (root.succeeded(await root.chatGroupLock({ lock: false, group_uid }))) await unhide()
+    })
 }
