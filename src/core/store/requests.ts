@@ -5,6 +5,7 @@ import type {
   EntityContext,
   FeedbackForm,
   ListQuery,
+  MedicalLocation,
   NetworkQuery,
   NewMedicalLocation,
   PickLists,
@@ -13,6 +14,7 @@ import type {
 import { rootMixin } from '../root-mixin'
 import { withError } from '../refusal'
 import { scrubLinks } from '../scrub'
+import { sendOnce } from '../send-once'
 import { lostReply } from '../socket'
 import { wait } from '../wait'
 
@@ -77,7 +79,18 @@ export const requests = rootMixin<RequestsStore>()({
     },
 
     addMedicalLocation(location) {
-      return this.wsApi('add-medical-location', location)
+      type Added = ReplyOf<'add-medical-location'>
+      return sendOnce<NewMedicalLocation, Added, null, MedicalLocation>(this, 'medical-location', {
+        mark: () => null,
+        search: async (_, { label, suburbPostcode }) => {
+          const { data, error } = await this.wsFetchList('find-medical-location', { searchText: label })
+          const isSame = (one: MedicalLocation) =>
+            one.label === label && one.postcode === suburbPostcode?.postcode
+          return { error, made: data?.find(isSame) }
+        },
+        send: (form) => this.wsApi('add-medical-location', form),
+        found: (made, _, isCertain) => (isCertain ? { data: made } : undefined),
+      })(location)
     },
     submitFeedback(form) {
       return this.wsApi('feedback-form', { ...form, url: scrubLinks(window.location.href) })
