@@ -7,28 +7,29 @@ import FileUploadInline from './FileUploadInline.vue'
 const stored = (name: string) => ({ file_uid: name, name, mime: 'application/pdf' }) as FileObj
 
 /** A form with an attachment from before; the server refuses some files. */
-function setUp() {
+function setUp(goesOn = false) {
   const refused = new Set<string>()
   const sent: string[] = []
   const limits: boolean[] = []
-  const uploadFile = async ({ name }: { name: string }) => {
+  const uploadFile = async ({ name }: { name: string }, signal: AbortSignal) => {
     sent.push(name)
     await new Promise((resolve) => setTimeout(resolve))
-    return refused.has(name) ? { error: 'No' } : { data: stored(name) }
+    return refused.has(name) || signal.aborted ? { error: 'No' } : { data: stored(name) }
   }
   const area = ref<InstanceType<typeof FileUploadInline>>()
   const form = () =>
     h(FileUploadInline, {
       ref: area,
       filelimit: 3,
+      goesOn,
       preSetFiles: [stored('before.pdf')],
       onAtLimit: (isFull) => limits.push(isFull),
     })
   const $toaster = { error: () => {}, warn: () => {} }
-  mount({ setup: () => form }, {}, { uploadFile, $toaster })
+  const { app } = mount({ setup: () => form }, {}, { uploadFile, $toaster })
   const add = (...names: string[]) =>
     area.value!.addFiles(names.map((name) => new File([name], name, { type: 'application/pdf' })))
-  return { refused, sent, limits, area: area.value!, add }
+  return { app, refused, sent, limits, area: area.value!, add }
 }
 
 const names = (files: FileObj[]) => files.map(({ name }) => name)
@@ -57,4 +58,16 @@ test('a form that was reset meanwhile is not sent without its attachments', asyn
   const uploading = area.upload('ward', true)
   area.reset()
   expect((await uploading).error).toBe('Upload cancelled')
+})
+
+test.each([
+  ['ends', false, ['Upload cancelled', ['before.pdf']]],
+  ['goes on where the form has been sent already', true, [undefined, ['before.pdf', 'gas.pdf']]],
+])('an upload whose form is left %s', async (_, goesOn, expected) => {
+  const { app, area, add } = setUp(goesOn)
+  await add('gas.pdf')
+  const uploading = area.upload('ward', true)
+  app.unmount()
+  const { error, files } = await uploading
+  expect([error, names(files)]).toEqual(expected)
 })

@@ -1,4 +1,4 @@
-import { computed, onBeforeUnmount, ref } from 'vue'
+import { computed, ref } from 'vue'
 import type { FileObj } from '@/core/records/files'
 import { useRoot } from '@/core/root'
 import { plainFileName } from '@/core/text'
@@ -53,7 +53,6 @@ export function useUploadList(filelimit: () => number) {
     if (isCut) root.$toaster.warn('Upload cancelled', { keepAlive: true })
     running?.abort()
   }
-  onBeforeUnmount(abort)
 
   const refuse = () => root.$toaster.error('File type not supported')
 
