@@ -57,7 +57,8 @@ export function startWorker(threadType: string, name: string): PageWorker | unde
     thread = new Worker(workerFilePath, options)
   else return undefined
   const worker: PageWorker = 'port' in thread ? thread.port : thread
-  thread.onerror = () => (worker.hasFailed = true)
+  // An error with a message comes from a worker that runs.
+  thread.onerror = (event: Event) => (worker.hasFailed ||= !(event instanceof ErrorEvent))
   window.addEventListener('pagehide', ({ persisted }) => {
     // The user may come back to a page that the browser has stored: it keeps its socket.
     if (!persisted) worker.postMessage(['_yarv_leave'])
