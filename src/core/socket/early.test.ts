@@ -78,6 +78,23 @@ it('hands an open and accepted line over to the page', async () => {
   expect(server.socket.readyState).toBe(3)
 })
 
+it('keeps a line that was lost and is open again before anybody has connected', async () => {
+  await connectEarly()
+  server.socket.open()
+  server.socket.cut()
+  await vi.advanceTimersByTimeAsync(5)
+  server.socket.open()
+  answer('OK')
+  await vi.advanceTimersByTimeAsync(5)
+  server.socket.accept()
+  const { client } = await startPage('amelia')
+  const reply = client.send('my-teams')
+  await vi.advanceTimersByTimeAsync(1000)
+  server.socket.reply('my-teams', 'mine')
+  expect(await reply).toBe('mine')
+  expect(server.sockets).toHaveLength(2)
+})
+
 it.each<[what: string, happen: () => unknown, isConnected: boolean]>([
   ['a server that does not say how it is', () => {}, true],
   ['a maintenance, which would sign everybody out', () => answer('maintenance'), false],

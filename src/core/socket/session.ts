@@ -119,7 +119,8 @@ export class Session {
   }
 
   private announce(): void {
-    if (!this.isAnnounced) return
+    // Also a line that was lost and has opened itself again is open.
+    if (!this.isAnnounced) return this.become('CONNECTING')
     this.become('WAITING_AUTH')
     this.socket.send(['_auth', this.auth])
   }
