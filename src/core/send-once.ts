@@ -5,6 +5,9 @@ import { sameContent } from './records/upsertable'
 import type { Root } from './root'
 import { isLostReply, lostReply } from './socket/messages'
 
+/** The clocks of server and device may differ by this much (ms). */
+export const clockDrift = 10 * 60_000
+
 export interface OneTimeSend<F, R extends Envelope, Mark, Made> {
   /** Tells what is there before a try, by uids or by the server's clock: none of it was made by the try. */
   mark(): Mark | Promise<Mark>
@@ -21,18 +24,10 @@ export interface OneTimeSend<F, R extends Envelope, Mark, Made> {
   keptAs?: string
 }
 
-interface Try<F = unknown, Mark = unknown> {
-  /** Not there before the form goes out. */
-  mark?: Mark
-  form: F
-  /** By the device's clock. */
-  at: number
-  isOfPage?: boolean
+interface Try {
+  mark: unknown
+  form: unknown
 }
-
-/** A try without an answer that outlived its page, by `keptAs`. */
-export const keptTry = <F, Mark>(keptAs: string) =>
-  persist.user.obfuscation.getItem<Try<F, Mark> | null>(keptAs, null)
 
 /** The tries without an answer, until the user signs out. */
 const tries = perUser(() => new Map<string, Try>())
@@ -48,24 +43,27 @@ export function sendOnce<F, R extends Envelope, Mark, Made>(
 ) {
   const store = persist.user.obfuscation
 
-  return async (form: F): Promise<R> => {
+  return async (fields: F): Promise<R> => {
+    // What is written while this one asks is not what was sent.
+    const form = JSON.parse(JSON.stringify(fields)) as F
     const mine = tries(root)
     const isSameUser = () => tries(root) === mine
     /** Nothing goes out for whoever signs in while this one still asks. */
     const broken = lostReply() as unknown as R
 
     function keep(attempt?: Try) {
-      if (attempt) mine.set(name, { ...attempt, isOfPage: true })
+      if (attempt) mine.set(name, attempt)
       else mine.delete(name)
       if (keptAs) store.setItem(keptAs, attempt ?? null)
     }
 
-    const lost = mine.get(name) ?? (keptAs ? keptTry(keptAs) : null)
-    if (lost && 'mark' in lost) {
+    const ofPage = mine.get(name)
+    const lost = ofPage ?? (keptAs ? store.getItem<Try | null>(keptAs, null) : null)
+    if (lost) {
       const { made, error } = await search(lost.mark as Mark, lost.form as F)
       if (!isSameUser()) return broken
       if (error) return { error } as R
-      const isCertain = !!lost.isOfPage && sameContent(lost.form, form)
+      const isCertain = !!ofPage && sameContent(lost.form, form)
       const reply = made && (await found(made, form, isCertain, keep))
       if (!isSameUser()) return broken
       if (reply) {
@@ -73,12 +71,10 @@ export function sendOnce<F, R extends Envelope, Mark, Made>(
         return reply
       }
     }
-    // Also when the page is left before the answer comes.
-    const attempt = { form: JSON.parse(JSON.stringify(form)) as F, at: Date.now() }
-    keep(attempt)
     const marked = await mark()
     if (!isSameUser()) return broken
-    keep({ ...attempt, mark: marked })
+    // Also when the page is left before the answer comes.
+    keep({ mark: marked, form })
     const reply = await send(form)
     if (!isLostReply(reply)) keep()
     return reply

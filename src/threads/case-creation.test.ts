@@ -4,36 +4,60 @@ import { persist } from '@/core/persist'
 import type { MainRoot } from '@/core/root'
 import { lostReply } from '@/core/socket/messages'
 import { useCaseCreation } from './case-creation'
+import { tellOfUnsentCases } from './unsent-case'
 
 beforeEach(() => {
   localStorage.clear()
   persist.user = 'amelia'
 })
 
-const form = { subject: 'Bed request', message: null as string | null, team_uids: ['icu'] }
+interface Sent {
+  subject: string
+  message: string | null
+  team_uids: string[]
+  user_uids?: string[]
+}
+
+const form: Sent = { subject: 'Bed request', message: null, team_uids: ['icu'] }
 
 /** A server that may lose its answer, and a user who answers "Send this case again?". */
 function setUp(wantsAnother = false) {
   const server = {
-    cases: [] as (typeof form)[],
+    cases: [] as (Sent & { date_created: number })[],
     losesAnswer: false,
     clock: 1000,
     error: undefined as string | undefined,
   }
-  const threadOf = ({ team_uids, ...one }: typeof form, at: number) => ({
-    group_uid: `g${at}`,
-    date_created: server.clock + at,
-    cases: team_uids.map((team_uid) => ({ ...one, team_uid, case_id: at + 1, state: 'OPEN' })),
-  })
+  const threadOf = (
+    { team_uids, user_uids = [], date_created, ...one }: (typeof server.cases)[0],
+    at: number,
+  ) => {
+    const recipients = [
+      ...team_uids.map((team_uid) => ({ team_uid })),
+      ...user_uids.map((individual_uid) => ({ team_uid: `of ${individual_uid}`, individual_uid })),
+    ]
+    return {
+      group_uid: `g${at}`,
+      date_created,
+      last_message_timestamp: date_created,
+      cases: recipients.map((recipient) => ({ ...one, ...recipient, case_id: at + 1, state: 'OPEN' })),
+    }
+  }
   const ask = vi.fn((..._: string[]) => ({ answer: Promise.resolve(wantsAnother) }))
+  const tell = vi.fn((_: string) => {})
   const root = {
+    /** Of these the page knows. */
     caseThreads: [] as ReturnType<typeof threadOf>[],
+    /** All conversations; somebody has just written in another one. */
+    get chatThreadGroupsStore() {
+      return [{ last_message_timestamp: server.clock - 1 }, ...root.caseThreads]
+    },
     async getMyCaseGroups() {
       if (!server.error) root.caseThreads = server.cases.map(threadOf)
       return { error: server.error }
     },
-    async teamCreateCase(sent: typeof form) {
-      server.cases.push({ ...sent })
+    async teamCreateCase(sent: Sent) {
+      server.cases.push({ ...sent, date_created: server.clock++ })
       if (server.losesAnswer) return lostReply()
       return {
         data: [{ group_uid: `g${server.cases.length - 1}`, team_uid: 'icu', case_id: server.cases.length }],
@@ -41,9 +65,10 @@ function setUp(wantsAnother = false) {
     },
     knownTeam: () => ({ name: 'ICU <b>' }),
     $prompt: { yesNo: ask },
+    $toaster: { error: tell },
   }
-  const open = () => useCaseCreation(root as unknown as MainRoot) as (sent: typeof form) => Promise<object>
-  return { server, ask, open, root }
+  const open = () => useCaseCreation(root as unknown as MainRoot) as (sent: Sent) => Promise<object>
+  return { server, ask, tell, open, root }
 }
 
 test('a case whose answer was lost is found, and none that was there before is taken for it', async () => {
@@ -98,6 +123,18 @@ test('another case is sent without a question, the same one after a reload with 
   expect([ask.mock.calls.length, server.cases.length]).toEqual([1, 2])
 })
 
+test('an older case with the same words is not taken for the lost one, although the list could not be loaded', async () => {
+  const { server, open } = setUp()
+  const create = open()
+  await create(form)
+  Object.assign(server, { error: 'Not connected', losesAnswer: true })
+  await create(form)
+  server.cases.pop()
+  Object.assign(server, { error: undefined, losesAnswer: false })
+  expect(await create(form)).toMatchObject({ data: [{ group_uid: 'g1' }] })
+  expect(server.cases).toHaveLength(2)
+})
+
 test('what has just been sent from another tab is sent again only when the user wants that', async () => {
   const { server, ask, open } = setUp()
   server.clock = Date.now()
@@ -105,4 +142,28 @@ test('what has just been sent from another tab is sent again only when the user 
   for (const more of [{ message: 'Now' }, { subject: 'Transfer to ward 5' }, { team_uids: ['hdu'] }])
     await open()({ ...form, ...more })
   expect([ask.mock.calls.length, server.cases.length]).toEqual([1, 3])
+  // Nobody is told that it went to a colleague who has not got it.
+  expect(await open()({ ...form, user_uids: ['leila'] })).toEqual({ error: 'The case was not sent again' })
+})
+
+test('whoever left before a case had gone hears of it, whatever they have sent since', async () => {
+  vi.useFakeTimers()
+  const { server, tell, open, root } = setUp()
+  const left = ['Blood gas 7.19', 'Transfer to ward 5']
+  root.teamCreateCase = () => new Promise(() => {})
+  for (const subject of left) void open()({ ...form, subject })
+  await vi.advanceTimersByTimeAsync(0)
+
+  const next = setUp()
+  Object.assign(next.server, { clock: server.clock + 1 })
+  tellOfUnsentCases(next.root as unknown as MainRoot)
+  await next.open()({ ...form, subject: 'Transfer to ward 5', message: 'By 5 pm' })
+  await vi.advanceTimersByTimeAsync(120_000)
+  expect(next.tell).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(11_000)
+  expect(next.tell.mock.calls.map(([text]) => text)).toEqual([
+    'Your case <b>Blood gas 7.19</b> was not sent.',
+  ])
+  expect(tell).not.toHaveBeenCalled()
+  vi.useRealTimers()
 })

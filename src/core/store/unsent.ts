@@ -3,7 +3,7 @@ import { persist } from '../persist'
 const prefix = 'unsent:'
 
 /**
- * Messages and notes of which nobody knows yet whether the server has them. They outlive the page and the session,
+ * Messages, notes and cases of which nobody knows yet whether the server has them. They outlive the page and the session,
  * scrambled as drafts are. Each has an entry of its own, so that tabs don't undo each other's.
  */
 export class UnsentMessages<M extends object> {
@@ -32,14 +32,14 @@ export class UnsentMessages<M extends object> {
     persist.user.removeItem(this.nameOf(uid, key))
   }
 
-  all(): { uid: string; message: M; after?: number }[] {
+  all(): { uid: string; key: number; message: M; after?: number }[] {
     return unsentNames().flatMap((name) => {
       const [, kind, uid, key] = name.split(':')
       const entry = kind === this.kind && persist.user.obfuscation.getItem<M & { after?: number }>(name)
       if (!uid || !entry) return []
       this.follow(uid, Number(key))
       const { after, ...message } = entry
-      return [{ uid, message: message as unknown as M, after }]
+      return [{ uid, key: Number(key), message: message as unknown as M, after }]
     })
   }
 }
@@ -50,7 +50,7 @@ const unsentNames = () =>
     .map((fullKey) => persist.user.unFullKey(fullKey) ?? '')
     .filter((name) => name.startsWith(prefix))
 
-/** Whether a message or a note waits that the server may not have. */
+/** Whether a message, a note or a case waits that the server may not have. */
 export const hasUnsent = (): boolean => unsentNames().length > 0
 
 /** Whoever signs out leaves nothing behind. When the server ends a session, they wait for its user. */

@@ -1,13 +1,13 @@
 import { urlFromStr } from '@/core/guest-hosts'
 import type { ReplyOf } from '@/core/protocol'
 import type { CaseForm } from '@/core/protocol/cases'
-import type { ChatGroupsQuery } from '@/core/protocol/messages'
 import { sendOnce } from '@/core/send-once'
 import { isLostReply } from '@/core/socket/messages'
 import type { CaseThread } from '@/core/store/chat-lists'
 import { processHtmlTags } from '@/core/text'
 import { wait } from '@/core/wait'
 import type { Stay } from '@/shared/forms/stay'
+import { latestTime, ownCasesSince } from '@/threads/own-cases'
 import type { GuestRoot } from '../root'
 
 /** Where the guest came from: the page of a clinic may hold this one in a frame. */
@@ -18,7 +18,6 @@ export function caseOrigin(): string {
 }
 
 const pause = 1000
-const openOnes: ChatGroupsQuery = { filters: { state: ['OPEN'] } }
 
 function wantsAnother(root: GuestRoot, { cases }: CaseThread): Promise<boolean> {
   const question = `You have started a chat about <b>${processHtmlTags(cases[0]?.subject ?? '')}</b>.`
@@ -28,19 +27,13 @@ function wantsAnother(root: GuestRoot, { cases }: CaseThread): Promise<boolean> 
 
 /** Starts a chat, once. After a lost answer it goes on by itself: guests don't know whether to press again. */
 export async function createGuestCase(root: GuestRoot, step: Stay['step'], form: CaseForm) {
-  const create = sendOnce<CaseForm, ReplyOf<'team-create-case'>, string[], CaseThread>(root, 'chat', {
-    async mark() {
-      // On a slow line the older ones may still be on their way: none of them is the new one.
-      await root.getMyCaseGroups(openOnes)
-      return root.allCaseThreads.map(({ group_uid }) => group_uid)
-    },
-    async search(known, { team_uids }) {
-      const { error } = await root.getMyCaseGroups(openOnes, { forceFetch: true })
-      const isIt = ({ group_uid, creator_uid, original_guest_case_key }: CaseThread) =>
-        !known.includes(group_uid) &&
-        creator_uid === root.userObj.user_uid &&
+  const create = sendOnce<CaseForm, ReplyOf<'team-create-case'>, number, CaseThread>(root, 'chat', {
+    mark: () => latestTime(root),
+    async search(since, { team_uids }) {
+      const { data, error } = await ownCasesSince(root, since)
+      const isIt = ({ original_guest_case_key }: CaseThread) =>
         original_guest_case_key?.startsWith(`${team_uids![0]}:`)
-      return { error, made: root.allCaseThreads.find(isIt) }
+      return { error, made: data?.find(isIt) }
     },
     send: (sent) => root.teamCreateCase(sent),
     found: async (made, _, isCertain) =>

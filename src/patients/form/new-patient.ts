@@ -7,7 +7,7 @@ import type { PatientObj } from '@/core/records/patients'
 import { sameContent } from '@/core/records/upsertable'
 import type { MainRoot, Root } from '@/core/root'
 import { correctSameThing } from '@/core/same-thing'
-import { sendOnce } from '@/core/send-once'
+import { clockDrift, sendOnce } from '@/core/send-once'
 import { hasSameWords } from '@/core/text'
 import { useFormDraft } from '@/shared/forms/draft'
 import { providerLocations } from '../provider'
@@ -98,14 +98,11 @@ type Card = Partial<PatientObj>
 
 const written = ['first_name', 'last_name', 'dob', 'clinical_info'] as const
 
-/** The clocks of server and device may differ by this much. */
-const drift = 10 * 60_000
-
 /** Finds the card that a lost try has made. */
 const newCards = (root: MainRoot) => ({
   mark() {
     const at = Date.now()
-    const others = root.patientObjStore.filter(({ date_created }) => (date_created ?? 0) > at - drift)
+    const others = root.patientObjStore.filter(({ date_created }) => (date_created ?? 0) > at - clockDrift)
     return { at, others: others.map(({ patient_uid }) => patient_uid) }
   },
   async search({ at, others }: { at: number; others: string[] }, sent: Card) {
@@ -113,7 +110,7 @@ const newCards = (root: MainRoot) => ({
     const made = root.patientObjStore.find(
       (one) =>
         !others.includes(one.patient_uid) &&
-        (one.date_created ?? 0) > at - drift &&
+        (one.date_created ?? 0) > at - clockDrift &&
         one.creator_uid === root.userObj.user_uid &&
         written.every((field) => hasSameWords(one[field], sent[field])),
     )

@@ -1,0 +1,29 @@
+import type { Envelope } from '@/core/protocol'
+import type { ChatGroupCursor, ChatGroupsQuery } from '@/core/protocol/messages'
+import type { Root } from '@/core/root'
+import { clockDrift } from '@/core/send-once'
+import type { CaseThread } from '@/core/store/chat-lists'
+
+export const ownCases: ChatGroupsQuery = { filters: { state: ['OPEN', 'CLOSED'], createdByUser: true } }
+
+/**
+ * A time before which nothing is new: the latest of which the server has told, by its own clock. The device's may be
+ * wrong, and has to do only where nothing has been told.
+ */
+export const latestTime = ({ chatThreadGroupsStore }: Root): number =>
+  Math.max(0, ...chatThreadGroupsStore.map((group) => group.last_message_timestamp)) ||
+  Date.now() - clockDrift
+
+/** The cases that the user has made since, as the server knows them now. */
+export async function ownCasesSince(
+  root: Root,
+  since: number,
+  olderThan?: Partial<ChatGroupCursor>,
+): Promise<Envelope<CaseThread[]>> {
+  const query = { filters: { ...ownCases.filters, olderThan } }
+  const { error, hasMore, lastLoaded } = await root.getMyCaseGroups(query, { forceFetch: true })
+  if (error) return { error }
+  // Those with the newest messages come first.
+  if (hasMore && lastLoaded.last_message_timestamp! > since) return ownCasesSince(root, since, lastLoaded)
+  return { data: root.caseThreads.filter(({ date_created }) => date_created > since) }
+}
