@@ -35,7 +35,9 @@ export const blankOrgForm = (): OrgFields => ({
 export function fieldsOf(org: KnownOrg): Partial<OrgFields> | null {
   if (!org.org_name) return null
   const known = Object.entries(org).filter(([name, value]) => name in blankOrgForm() && value !== null)
-  return Object.fromEntries(known)
+  // The server may keep them as a list.
+  const approve_domains = approvedDomains(org.approve_domains).join(', ') || null
+  return { ...Object.fromEntries(known), approve_domains }
 }
 
 export const mergeOrg: Merge<OrgFields> = {

@@ -36,6 +36,10 @@ it('joins lists of names, too', () => {
   expect(mergeLists(['a', 'b'], ['a', 'x'], ['a', 'b', 'c'])).toEqual(['a', 'x', 'c'])
 })
 
+it('takes a text that came back trimmed for the same', () => {
+  expect(mergeTexts('Ward 7B', 'Ward 8 ', 'Ward 8')).toBe('Ward 8 ')
+})
+
 it.each([
   ['each changed another line', 'a b c', 'A b c', 'a b C', 'A b C'],
   ['both wrote into an empty text', '', 'a', 'b c', 'a b c'],

@@ -56,9 +56,11 @@ export function mergeLists<T>(
   })
 }
 
-/** Where a row of lines stands in a text. */
+/** Where a row of lines stands in a text. The server may have trimmed either. */
 const placesOf = (row: string[], lines: string[]): number[] =>
-  row.length ? lines.flatMap((_, at) => (row.every((line, n) => lines[at + n] === line) ? at : [])) : []
+  row.length
+    ? lines.flatMap((_, at) => (row.every((line, n) => lines[at + n]?.trim() === line.trim()) ? at : []))
+    : []
 
 /**
  * The same for texts. Where the lines that the other changed are not there any more, the new ones come at the end:

@@ -92,6 +92,24 @@ test('texts are joined when they are saved, and nothing moves while somebody wri
   })
 })
 
+test('what another save undoes in the same moment is sent once more', async () => {
+  const { record, form, isDirty, save } = await editArrived()
+  form.name = 'ICU Outreach'
+  form.tags.push('b')
+  const sent: object[] = []
+  const send = async (fields: object, changes: object) => {
+    sent.push(changes)
+    Object.assign(record, fields)
+    // The other one sends the old name and list along.
+    if (sent.length === 1) Object.assign(record, { name: 'ICU', about: 'Ward 9', tags: ['a', 'c'] })
+    return {}
+  }
+  await save(send, async () => record)
+  const mine = { name: 'ICU Outreach', tags: ['a', 'b', 'c'] }
+  expect(sent[1]).toEqual(mine)
+  expect([form, isDirty.value]).toEqual([{ ...mine, about: 'Ward 9' }, false])
+})
+
 test('fields that only make sense together are touched together', async () => {
   const record = reactive({ isOn: true, text: 'Ring 777' })
   const { form } = effectScope().run(() =>

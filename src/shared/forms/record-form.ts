@@ -1,5 +1,5 @@
 import { computed, reactive, shallowRef, watch } from 'vue'
-import { deepToRaw } from '@/core/plain'
+import { anyDifference, deepToRaw } from '@/core/plain'
 import type { Envelope } from '@/core/protocol/envelope'
 import type { FieldPath } from './snapshot'
 import { makeSnapshot } from './snapshot'
@@ -8,6 +8,9 @@ import { makeSnapshot } from './snapshot'
 export type Merge<F> = {
   [Field in keyof F]?: (before: F[Field], mine: F[Field], theirs: F[Field]) => F[Field]
 }
+
+/** The server may trim a text, and keep nothing of an empty one. */
+const asKept = (value: unknown) => (typeof value === 'string' ? value.trim() : value) || null
 
 /**
  * The fields of a form, as its own copy of a record. What nobody has touched follows the record; what somebody
@@ -45,20 +48,28 @@ export function useRecordForm<F extends object>(
   let sent: F | undefined
   let saves = 0
 
+  const changedFields = (before: F, after: F): (keyof F)[] =>
+    keys.filter((key) => !isSame(before, after, key)).map(fieldOf)
+  const changes = (before: F, after: F) =>
+    Object.fromEntries(changedFields(before, after).map((field) => [field, after[field]])) as Partial<F>
+
+  /** Whoever changes a field decides about those that belong to it, too. */
+  const withOthers = (fields: (keyof F)[]): (keyof F)[] => [
+    ...fields,
+    ...together.filter((group) => group.some((field) => fields.includes(field))).flat(),
+  ]
+
   /** Leaves the form alone while a save is under way: the record may still show what was there before. */
   function follow(isSaving = false) {
     const record = read()
     if (!record || saves) return
     const now = present(record)
     const saved = { ...snapshot.value.original }
-    const touched: (keyof F)[] = keys.filter((key) => !isSame(saved, form, key)).map(fieldOf)
-    const isTouched = (field: keyof F) =>
-      touched.includes(field) ||
-      together.some((fields) => fields.includes(field) && fields.some((one) => touched.includes(one)))
+    const touched = withOthers(changedFields(saved, form))
     for (const key of keys) {
       const field = fieldOf(key)
       if (isSame(seen, now, field)) continue
-      if (!isTouched(field)) form[field] = deepToRaw(now[field])
+      if (!touched.includes(field)) form[field] = deepToRaw(now[field])
       else if (merge[field] && !(sent && isSame(sent, now, field))) {
         if (typeof form[field] === 'string' && !isSaving) {
           now[field] = seen[field]
@@ -73,24 +84,41 @@ export function useRecordForm<F extends object>(
   }
   watch(read, () => follow(), { deep: true, immediate: true })
 
-  /** What somebody has changed. */
-  const changesOf = (fields: F) =>
-    Object.fromEntries(
-      keys
-        .filter((key) => !isSame(snapshot.value.original, fields, key))
-        .map((key) => [fieldOf(key), fields[fieldOf(key)]]),
-    ) as Partial<F>
+  /** The record as it is `now`, with what it lacks of the changes since `before`. */
+  function complete(now: F, before: F, written: F): F {
+    const whole = { ...now }
+    const lacks = (field: keyof F) => anyDifference(asKept(now[field]), asKept(written[field]))
+    const missing = changedFields(before, written).filter(lacks)
+    for (const field of withOthers(missing))
+      whole[field] = merge[field]?.(before[field], written[field], now[field]) ?? written[field]
+    return whole
+  }
 
-  /** Sends the form, or its changes alone. Where a success comes back, the record has what was sent. */
+  /**
+   * Sends the form, or its changes alone. Where a success comes back, the record has what was sent: `look` makes sure
+   * of that, for whoever saved in the same moment may have sent the old fields along.
+   */
   async function save<R extends Envelope | boolean | undefined>(
     send: (fields: F, changes: Partial<F>) => Promise<R>,
+    look?: () => Promise<Partial<F> | null | undefined>,
   ): Promise<R> {
+    const isDone = (reply: R) => !!reply && !(typeof reply === 'object' && reply.error)
     follow(true)
+    const before = snapshot.value.original
     const written = (sent = deepToRaw(form))
     saves++
     try {
-      const reply = await send(written, changesOf(written))
-      if (reply && !(typeof reply === 'object' && reply.error)) snapshot.value = makeSnapshot(written, keys)
+      let reply = await send(written, changes(before, written))
+      const record = isDone(reply) && (await look?.())
+      if (record) {
+        const now = present(record)
+        const whole = complete(now, before, written)
+        if (changedFields(now, whole).length) {
+          reply = await send(whole, changes(now, whole))
+          await look?.()
+        }
+      }
+      if (isDone(reply)) snapshot.value = makeSnapshot(written, keys)
       return reply
     } finally {
       saves--

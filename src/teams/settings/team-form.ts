@@ -71,7 +71,7 @@ export function fieldsOf(team: KnownTeam): Partial<TeamFields> | null {
   const known = Object.entries(team).filter(([name, value]) => name in blankTeamForm() && value !== null)
   return {
     ...Object.fromEntries(known),
-    case_categories: categoriesByKind(team.case_categories),
+    case_categories: categoriesByKind(team.case_categories ?? []),
     case_identifiers: { ...noLists<Identifier>(), ...team.case_identifiers },
     hasAvailability: !!team.availability,
     hasAutoReply: !!team.auto_reply_message,
@@ -115,29 +115,13 @@ export const mergeTeam: Merge<TeamFields> = {
   case_identifiers: eachKind(mergeIdentifiers),
 }
 
-/** A team serves one of them. */
-const kindsOfGuests: (keyof TeamFields)[] = ['allow_guest_cases', 'allow_patient_cases']
-
-/** Whoever changes one of these decides about both: no text is switched off under its writer's hands. */
-export const fieldsTogether = [
-  kindsOfGuests,
+/** A team serves one kind of guests, and no text is switched off under its writer's hands. */
+export const fieldsTogether: (keyof TeamFields)[][] = [
+  ['allow_guest_cases', 'allow_patient_cases'],
   ['hasAvailability', 'availability'],
   ['hasAutoReply', 'auto_reply_message'],
   ['hasDisclaimer', 'disclaimer'],
-] satisfies (keyof TeamFields)[][]
-
-/** The settings as the team has them `now`, with what was changed since `before`. */
-export function withChanges(
-  before: TeamFields,
-  mine: TeamFields,
-  changed: (keyof TeamFields)[],
-  now: TeamFields,
-): TeamFields {
-  const join = <Name extends keyof TeamFields>(name: Name) =>
-    mergeTeam[name]?.(before[name], mine[name], now[name]) ?? mine[name]
-  const guests = kindsOfGuests.some((name) => changed.includes(name)) ? kindsOfGuests : []
-  return { ...now, ...Object.fromEntries([...changed, ...guests].map((name) => [name, join(name)])) }
-}
+]
 
 export const maxAvailability = 75
 export const maxDisclaimer = 300

@@ -21,8 +21,8 @@ export interface SettingsFormOptions<F extends object> {
   together?: (keyof F)[][]
   /** Whether the form may be sent; otherwise the user has been told. */
   check: () => boolean
-  /** Brings the record up to date, since what it is joined with may have changed. */
-  refresh?: () => Promise<Envelope>
+  /** Brings the record up to date, before and after a save, and gives what it has now. */
+  refresh?: () => Promise<Envelope<Partial<F> | null>>
   send: (fields: F, changes: Partial<F>) => Promise<Envelope>
 }
 
@@ -35,7 +35,7 @@ export function useSettingsForm<F extends object>(options: SettingsFormOptions<F
     read,
     drafted = makeBlank,
     check,
-    refresh = async (): Promise<Envelope> => ({}),
+    refresh = async (): Promise<Envelope<Partial<F> | null>> => ({}),
     send,
   } = options
   const root = useRoot()
@@ -63,13 +63,16 @@ export function useSettingsForm<F extends object>(options: SettingsFormOptions<F
     return submit(
       async (step) => {
         const fresh = await step(refresh())
-        if (fresh.error) return fresh
+        if (fresh.error) return { error: fresh.error }
         const typed = { ...form } as F
-        return record.save((written, changes) => {
-          const names = Object.keys(changes) as (keyof F)[]
-          isJoined = names.some((name) => typeof typed[name] === 'string' && written[name] !== typed[name])
-          return send(written, changes)
-        })
+        return record.save(
+          (written, changes) => {
+            const names = Object.keys(changes) as (keyof F)[]
+            isJoined ||= names.some((name) => typeof typed[name] === 'string' && written[name] !== typed[name])
+            return send(written, changes)
+          },
+          async () => (await step(refresh())).data,
+        )
       },
       () => {
         if (!read) startAgain()
