@@ -6,7 +6,14 @@ import type { Root } from './root'
 import { isLostReply, lostReply } from './socket/messages'
 
 /** The clocks of server and device may differ by this much (ms). */
-export const clockDrift = 10 * 60_000
+const drift = 10 * 60_000
+
+/**
+ * Whatever is made from now on is newer than this: the latest of which the server has told, by its own clock. That of
+ * the device may be wrong, and has to do only where nothing has been told.
+ */
+export const latestTime = ({ chatThreadGroupsStore }: Root): number =>
+  Math.max(0, ...chatThreadGroupsStore.map((group) => group.last_message_timestamp)) || Date.now() - drift
 
 export interface OneTimeSend<F, R extends Envelope, Mark, Made> {
   /** Tells what is there before a try, by uids or by the server's clock: none of it was made by the try. */

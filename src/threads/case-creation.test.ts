@@ -4,7 +4,7 @@ import { persist } from '@/core/persist'
 import type { MainRoot } from '@/core/root'
 import { lostReply } from '@/core/socket/messages'
 import { useCaseCreation } from './case-creation'
-import { tellOfUnsentCases } from './unsent-case'
+import { tellOfUnsentCases, whileWithoutFiles } from './unsent-case'
 
 beforeEach(() => {
   localStorage.clear()
@@ -64,6 +64,7 @@ function setUp(wantsAnother = false) {
       }
     },
     knownTeam: () => ({ name: 'ICU <b>' }),
+    wsApi: async () => ({ data: [] }),
     $prompt: { yesNo: ask },
     $toaster: { error: tell },
   }
@@ -146,24 +147,26 @@ test('what has just been sent from another tab is sent again only when the user 
   expect(await open()({ ...form, user_uids: ['leila'] })).toEqual({ error: 'The case was not sent again' })
 })
 
-test('whoever left before a case had gone hears of it, whatever they have sent since', async () => {
+test('whoever left before a case or its files had gone hears of it, whatever they have sent since', async () => {
   vi.useFakeTimers()
-  const { server, tell, open, root } = setUp()
-  const left = ['Blood gas 7.19', 'Transfer to ward 5']
-  root.teamCreateCase = () => new Promise(() => {})
-  for (const subject of left) void open()({ ...form, subject })
+  const page = setUp()
+  const never = () => new Promise<never>(() => {})
+  page.root.teamCreateCase = never
+  for (const subject of ['Blood gas 7.19', 'Transfer to ward 5']) void page.open()({ ...form, subject })
+  const photo = { ...form, subject: 'Wound photo' }
+  void whileWithoutFiles(page.root as unknown as MainRoot, photo, never)
   await vi.advanceTimersByTimeAsync(0)
 
-  const next = setUp()
-  Object.assign(next.server, { clock: server.clock + 1 })
-  tellOfUnsentCases(next.root as unknown as MainRoot)
-  await next.open()({ ...form, subject: 'Transfer to ward 5', message: 'By 5 pm' })
+  const { server, tell, open, root } = setUp()
+  server.cases.push({ ...photo, date_created: server.clock++ })
+  tellOfUnsentCases(root as unknown as MainRoot)
+  await open()({ ...form, subject: 'Transfer to ward 5', message: 'By 5 pm' })
+  const told = () => tell.mock.calls.map(([text]) => text)
   await vi.advanceTimersByTimeAsync(120_000)
-  expect(next.tell).not.toHaveBeenCalled()
+  expect(told()).toEqual([])
   await vi.advanceTimersByTimeAsync(11_000)
-  expect(next.tell.mock.calls.map(([text]) => text)).toEqual([
-    'Your case <b>Blood gas 7.19</b> was not sent.',
-  ])
-  expect(tell).not.toHaveBeenCalled()
+  expect(told()).toEqual(['Your case <b>Blood gas 7.19</b> was not sent.'])
+  await vi.advanceTimersByTimeAsync(900_000)
+  expect(told()[1]).toBe('Your case <b>Wound photo</b> was sent without its files.')
   vi.useRealTimers()
 })

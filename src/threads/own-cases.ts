@@ -1,18 +1,9 @@
 import type { Envelope } from '@/core/protocol'
 import type { ChatGroupCursor, ChatGroupsQuery } from '@/core/protocol/messages'
 import type { Root } from '@/core/root'
-import { clockDrift } from '@/core/send-once'
 import type { CaseThread } from '@/core/store/chat-lists'
 
 export const ownCases: ChatGroupsQuery = { filters: { state: ['OPEN', 'CLOSED'], createdByUser: true } }
-
-/**
- * A time before which nothing is new: the latest of which the server has told, by its own clock. The device's may be
- * wrong, and has to do only where nothing has been told.
- */
-export const latestTime = ({ chatThreadGroupsStore }: Root): number =>
-  Math.max(0, ...chatThreadGroupsStore.map((group) => group.last_message_timestamp)) ||
-  Date.now() - clockDrift
 
 /** The cases that the user has made since, as the server knows them now. */
 export async function ownCasesSince(

@@ -1,13 +1,13 @@
 import { urlFromStr } from '@/core/guest-hosts'
 import type { ReplyOf } from '@/core/protocol'
 import type { CaseForm } from '@/core/protocol/cases'
-import { sendOnce } from '@/core/send-once'
+import { latestTime, sendOnce } from '@/core/send-once'
 import { isLostReply } from '@/core/socket/messages'
 import type { CaseThread } from '@/core/store/chat-lists'
 import { processHtmlTags } from '@/core/text'
 import { wait } from '@/core/wait'
 import type { Stay } from '@/shared/forms/stay'
-import { latestTime, ownCasesSince } from '@/threads/own-cases'
+import { ownCasesSince } from '@/threads/own-cases'
 import type { GuestRoot } from '../root'
 
 /** Where the guest came from: the page of a clinic may hold this one in a frame. */

@@ -7,8 +7,9 @@ import { hasSameWords, processHtmlTags } from '@/core/text'
 /** Shares a post once. Whether another one is meant after the answer was lost is left to the user. */
 export async function sharePost(root: MainRoot, org_uid: string, postObj: PostForm): Promise<Envelope> {
   const org = root.knownOrg(org_uid)
-  // The newest of the older ones has to be known.
-  if (!org.posts.length) await root.getOrgPosts(org_uid)
+  // The newest of the older ones has to be known, or one of them may be taken for this one.
+  const { error } = org.posts.length ? {} : await root.getOrgPosts(org_uid)
+  if (error) return { error }
   return sendOnce<PostForm, Envelope, number, PostRecord>(root, `post:${org_uid}`, {
     mark: () => Math.max(0, ...org.posts.map(({ post_id }) => post_id)),
     async search(newest, { subject, content }) {

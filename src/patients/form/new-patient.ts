@@ -7,7 +7,7 @@ import type { PatientObj } from '@/core/records/patients'
 import { sameContent } from '@/core/records/upsertable'
 import type { MainRoot, Root } from '@/core/root'
 import { correctSameThing } from '@/core/same-thing'
-import { clockDrift, sendOnce } from '@/core/send-once'
+import { latestTime, sendOnce } from '@/core/send-once'
 import { hasSameWords } from '@/core/text'
 import { useFormDraft } from '@/shared/forms/draft'
 import { providerLocations } from '../provider'
@@ -91,7 +91,7 @@ export function useNewPatient(root: Root) {
     round.value++
   }
 
-  return { form, round, reset, importPatient, keep: draft.keep }
+  return { form, round, reset, importPatient, keep: draft.keep, forget: draft.forget }
 }
 
 type Card = Partial<PatientObj>
@@ -101,16 +101,16 @@ const written = ['first_name', 'last_name', 'dob', 'clinical_info'] as const
 /** Finds the card that a lost try has made. */
 const newCards = (root: MainRoot) => ({
   mark() {
-    const at = Date.now()
-    const others = root.patientObjStore.filter(({ date_created }) => (date_created ?? 0) > at - clockDrift)
-    return { at, others: others.map(({ patient_uid }) => patient_uid) }
+    const since = latestTime(root)
+    const others = root.patientObjStore.filter(({ date_created }) => (date_created ?? 0) > since)
+    return { since, others: others.map(({ patient_uid }) => patient_uid) }
   },
-  async search({ at, others }: { at: number; others: string[] }, sent: Card) {
+  async search({ since, others }: { since: number; others: string[] }, sent: Card) {
     const { error } = await root.getMyPatients({ filters: { archived: false } }, { forceFetch: true })
     const made = root.patientObjStore.find(
       (one) =>
         !others.includes(one.patient_uid) &&
-        (one.date_created ?? 0) > at - clockDrift &&
+        (one.date_created ?? 0) > since &&
         one.creator_uid === root.userObj.user_uid &&
         written.every((field) => hasSameWords(one[field], sent[field])),
     )
