@@ -46,6 +46,24 @@ test('a missing picture is not asked for again by each new thumbnail', async () 
   expect(getImg).toHaveBeenCalledOnce()
 })
 
+test('only pictures that were lost with the line are asked for again on the next one', async () => {
+  const failures: Record<string, string> = {
+    lost: 'Failed to fetch',
+    away: '502: Bad Gateway',
+    none: '404: Not Found',
+  }
+  vi.mocked(getImg)
+    .mockReset()
+    .mockImplementation((url) => Promise.reject(new Error(failures[url.split('/').at(-1)!])))
+  const pages = Object.keys(failures).map((uid) => mount(Thumbnail, { uid, hash: null }))
+  const sources = () => pages.map(({ element }) => element.querySelector('img')!.src)
+  await vi.waitFor(() => expect(sources().every((src) => src.includes('path'))).toBe(true))
+  vi.mocked(getImg).mockReset().mockResolvedValue('blob:there')
+  for (const { root } of pages) root.trigger('connected')
+  await vi.waitFor(() => expect(sources().slice(0, 2)).toEqual(['blob:there', 'blob:there']))
+  expect(getImg).toHaveBeenCalledTimes(2)
+})
+
 test('a picture is asked for once, when its version is known', async () => {
   vi.mocked(getImg).mockReset().mockResolvedValue('blob:tom')
   const { element, props } = mount(Thumbnail, { uid: 'tom', hash: undefined as string | undefined })

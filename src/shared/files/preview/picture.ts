@@ -15,6 +15,8 @@ interface Answer {
   url: string
   /** Missing when the picture could not be had. */
   src?: string
+  /** The server was away, which says nothing about the picture. */
+  isLost?: boolean
   time: number
 }
 
@@ -40,8 +42,12 @@ async function work(): Promise<void> {
   for (const subject of waiting) {
     waiting.delete(subject)
     const url = newest.get(subject)!
-    const src = await getImg(url, 'force-cache').catch(() => undefined)
-    if (url === newest.get(subject)) answers.set(subject, { url, src, time: Date.now() })
+    const answer = await getImg(url, 'force-cache').then(
+      (src) => ({ src }),
+      // A refusal begins with its status.
+      ({ message }: Error) => ({ isLost: !/^[24]/.test(message) }),
+    )
+    if (url === newest.get(subject)) answers.set(subject, { url, ...answer, time: Date.now() })
   }
   workers--
 }
@@ -57,15 +63,18 @@ function load(subject: string, url: string): void {
 /** The record of somebody who has left may never come; the server may have the picture all the same. */
 const recordPatience = 3000
 
+function loadAgain(isMeant: (subject: string, answer: Answer) => unknown) {
+  for (const [subject, answer] of [...answers]) {
+    if (answer.src || !isMeant(subject, answer)) continue
+    answers.delete(subject)
+    load(subject, answer.url)
+  }
+}
+
 /** One registration serves all thumbnails. */
-const followUploads = perRoot((root) => {
-  root.when(root, 'force-image-update', (uid) => {
-    for (const [subject, { url, src }] of [...answers]) {
-      if (src || !subject.endsWith(uid)) continue
-      answers.delete(subject)
-      load(subject, url)
-    }
-  })
+const followPictures = perRoot((root) => {
+  root.when(root, 'force-image-update', (uid) => loadAgain((subject) => subject.endsWith(uid)))
+  root.when(root, 'connected', () => loadAgain((_, { isLost }) => isLost))
   return true
 })
 
@@ -87,7 +96,7 @@ function standIn({ type, uid }: PictureOf) {
 /** The picture of a person, a group, a team or an organisation, with stand-ins until it is `wanted` and there. */
 export function usePicture(of: () => PictureOf | undefined, wanted: () => boolean = () => true) {
   const root = useRoot()
-  followUploads(root)
+  followPictures(root)
 
   const picture = computed(of)
   const subject = computed(() => picture.value && `${picture.value.type}/${picture.value.uid}`)
