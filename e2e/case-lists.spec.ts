@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { personUid } from '../sandbox/account/people'
 import { uidOf } from '../sandbox/uid'
-import { answerPrompt, expect, test } from './fixtures'
+import { answerPrompt, expect, returnLater, test } from './fixtures'
 
 const row = (page: Page, subject: string) => page.getByTestId(`cases-list-item|${subject}`)
 const rows = (page: Page) => page.getByTestId(/^cases-list-item/)
@@ -127,14 +127,7 @@ test('whoever left while a case waited for the line hears that nobody has got it
   sandbox.faults.outage({ ms: 3000 })
   await page.getByTestId('create-case').getByTestId('action:submit').click()
   await expect(page.getByTestId('create-case').getByText('Sending…')).toBeVisible()
-  const context = page.context()
-  await page.close()
-  await context.addInitScript(() => {
-    const now = Date.now
-    Date.now = () => now() + 200_000
-  })
-  const later = await context.newPage()
-  await later.goto('/messages')
+  const later = await returnLater(page)
   await expect(later.getByText('Your case Blood gas 7.19 was not sent.')).toBeVisible({ timeout: 20_000 })
   await later.goto('/cases/new')
   await expect(later.getByTestId('input:subject')).toHaveValue('Blood gas 7.19')

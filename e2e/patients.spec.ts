@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { addLog } from '../sandbox/patients/patient-records'
 import { personUid } from '../sandbox/account/people'
 import { uidOf } from '../sandbox/uid'
-import { answerPrompt, expect, test } from './fixtures'
+import { answerPrompt, expect, returnLater, test } from './fixtures'
 
 const card = (name: string) => `/patients/${uidOf(`patient:${name}`)}`
 
@@ -205,6 +205,22 @@ test('a referral whose answer is lost with the page goes out once', async ({ ope
   await send.click()
   await expect(page.getByTestId('outbbound-users')).toBeVisible()
   expect(notes()).toHaveLength(1)
+})
+
+test('whoever left while a handover waited for the line hears that nobody has been asked', async ({
+  openAs,
+  sandbox,
+}) => {
+  const page = await openAs('amelia', `${card('percival-okonjo')}/handover/new`)
+  await page.getByTestId('action:open-picker').click()
+  await pick(page, 'Joseph Mbeki')
+  sandbox.faults.outage({ ms: 3000 })
+  await page.getByTestId('patient-out').locator('[type=submit]').click()
+  await expect(page.getByTestId('patient-out').getByRole('button', { name: 'Sending…' })).toBeVisible()
+  const later = await returnLater(page)
+  await expect(later.getByText('Your handover of Percival Okonjo was not sent.')).toBeVisible({
+    timeout: 20_000,
+  })
 })
 
 test('a card from before the line was lost takes nothing away when it is corrected', async ({

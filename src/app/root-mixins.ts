@@ -27,12 +27,12 @@ import { notifications } from '@/shared/store/notifications'
 import { systemMessages } from '@/shared/store/system-messages'
 import { guestTeamsAccessMixin } from './store/guest-teams'
 import { lastViewedMixin } from './store/last-viewed'
+import { leftErrandsMixin } from './store/left-errands'
 import { loginLifecycleMixin } from './store/login-lifecycle'
 import { notificationCenterMixin } from './store/notification-center'
 import { pwaInstallMixin } from './store/pwa-install'
 import { topBarMixin } from './store/top-bar'
 import { rootUiStateMixin } from './store/ui-state'
-import { unsentCaseMixin } from './store/unsent-case'
 
 /** Each may rely on those before it: their hooks run first, and so do their handlers of an event. */
 const rootMixins = [
@@ -61,7 +61,7 @@ const rootMixins = [
   loginLifecycleMixin,
   notifications,
   notificationCenterMixin,
-  unsentCaseMixin,
+  leftErrandsMixin,
   systemMessages,
   guestTeamsAccessMixin,
   pwaInstallMixin,

@@ -4,7 +4,7 @@ import { persist } from '@/core/persist'
 import type { MainRoot } from '@/core/root'
 import { lostReply } from '@/core/socket/messages'
 import { useCaseCreation } from './case-creation'
-import { tellOfUnsentCases, whileWithoutFiles } from './unsent-case'
+import { sendingCase, sendingItsFiles } from './case-errands'
 
 beforeEach(() => {
   localStorage.clear()
@@ -154,12 +154,12 @@ test('whoever left before a case or its files had gone hears of it, whatever the
   page.root.teamCreateCase = never
   for (const subject of ['Blood gas 7.19', 'Transfer to ward 5']) void page.open()({ ...form, subject })
   const photo = { ...form, subject: 'Wound photo' }
-  void whileWithoutFiles(page.root as unknown as MainRoot, photo, never)
+  void sendingItsFiles.during(page.root as unknown as MainRoot, photo, never)
   await vi.advanceTimersByTimeAsync(0)
 
   const { server, tell, open, root } = setUp()
   server.cases.push({ ...photo, date_created: server.clock++ })
-  tellOfUnsentCases(root as unknown as MainRoot)
+  for (const { tellOfLeft } of [sendingCase, sendingItsFiles]) tellOfLeft(root as unknown as MainRoot)
   await open()({ ...form, subject: 'Transfer to ward 5', message: 'By 5 pm' })
   const told = () => tell.mock.calls.map(([text]) => text)
   await vi.advanceTimersByTimeAsync(120_000)

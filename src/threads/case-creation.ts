@@ -6,9 +6,9 @@ import { latestTime, sendOnce } from '@/core/send-once'
 import { isLostReply } from '@/core/socket/messages'
 import type { CaseThread } from '@/core/store/chat-lists'
 import { processHtmlTags } from '@/core/text'
+import { sendingCase } from './case-errands'
 import { isAlike, isJustSent, isMadeOf } from './case-likeness'
 import { ownCases, ownCasesSince } from './own-cases'
-import { whileUnsent } from './unsent-case'
 
 type Created = ReplyOf<'team-create-case'>
 
@@ -73,7 +73,7 @@ export function useCaseCreation(root: MainRoot) {
   })
 
   return async (form: CaseForm): Promise<Created> => {
-    const reply = await whileUnsent(root, form, () => send(form))
+    const reply = await sendingCase.during(root, form, () => send(form))
     // Whoever has left the form meanwhile must know what this is about.
     if (isLostReply(reply)) return { error: 'The connection was lost, please send the case again.' }
     const isThere = !!reply.data?.[0]?.case_id

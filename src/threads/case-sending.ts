@@ -6,7 +6,7 @@ import type FileUploadInline from '@/shared/files/upload/FileUploadInline.vue'
 import { failedUploads } from '@/shared/files/upload/upload-list'
 import { withUploader } from '@/shared/files/upload/uploader'
 import { useCaseCreation } from './case-creation'
-import { whileWithoutFiles } from './unsent-case'
+import { sendingItsFiles } from './case-errands'
 
 export type CreatedCase = ReplyOf<'team-create-case'>
 
@@ -49,7 +49,7 @@ export function useCaseSending(root: MainRoot) {
       onSent(reply)
       return { ...reply, ...(await sendFiles(reply, uploader, step)) }
     }
-    return uploader?.files.length ? whileWithoutFiles(root, form, send) : send()
+    return uploader?.files.length ? sendingItsFiles.during(root, form, send) : send()
   }
 
   return { sendCase, sendFiles }

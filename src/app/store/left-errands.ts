@@ -5,14 +5,14 @@ import { rootMixin } from '@/core/root-mixin'
 import { hasUnsent } from '@/core/store/unsent'
 
 /** Once for each person: what the page that they left could not tell them any more. */
-const tellOfUnsentCases = perUser(async (root) => {
+const tellOfLeftErrands = perUser(async (root) => {
   if (!hasUnsent()) return
-  const cases = await loadPatiently(() => import('@/threads/unsent-case'))
-  cases.tellOfUnsentCases(root as MainRoot)
+  const { errands } = await loadPatiently(() => import('../errands'))
+  for (const { tellOfLeft } of errands) tellOfLeft(root as MainRoot)
 })
 
-export const unsentCaseMixin = rootMixin<object, MainRoot>()({
+export const leftErrandsMixin = rootMixin<object, MainRoot>()({
   created() {
-    this.when(this, 'connected', () => void tellOfUnsentCases(this).catch(console.warn))
+    this.when(this, 'connected', () => void tellOfLeftErrands(this).catch(console.warn))
   },
 })

@@ -1,0 +1,30 @@
+import { errand } from '@/core/errand'
+import type { CaseForm } from '@/core/protocol/cases'
+import { processHtmlTags } from '@/core/text'
+import { isAbout } from './case-likeness'
+import { ownCasesSince } from './own-cases'
+
+const nameOf = ({ subject }: CaseForm) => `Your case <b>${processHtmlTags(subject ?? '')}</b>`
+
+export const sendingCase = errand<CaseForm>({
+  kind: 'case',
+  async findOut(root, form, since) {
+    const { data } = await ownCasesSince(root, since)
+    return data && (data.some(isAbout(form)) ? '' : `${nameOf(form)} was not sent.`)
+  },
+})
+
+export const sendingItsFiles = errand<CaseForm>({
+  kind: 'case-files',
+  time: 15 * 60_000,
+  async findOut(root, form, since) {
+    const { data: cases } = await ownCasesSince(root, since)
+    const sent = cases?.find(isAbout(form))
+    if (!sent) return cases && ''
+    const { data: messages } = await root.wsApi('chat-history', { group_uid: sent.group_uid })
+    const isThere = messages?.some(
+      ({ user_uid, body }) => user_uid === root.userObj.user_uid && body.attachedMedia?.length,
+    )
+    return messages && (isThere ? '' : `${nameOf(form)} was sent without its files.`)
+  },
+})
