@@ -56,6 +56,7 @@ async function open(component: Component, props: object, suggested: object[] = [
         fullName: user_uid,
         org_uids: user_uid.startsWith('home') ? ['mine'] : ['other'],
       }),
+      getKnownUsers: async () => true,
       suggestedEntities: async () => ({ data: suggested }),
       searchNetwork: (query: NetworkQuery) =>
         new Promise((resolve) => {

@@ -47,6 +47,8 @@ export interface PickerKind<T extends object> {
   /** The criteria that the form offers. */
   fields: SearchCriteria
   known(uid: string): T
+  /** Settles when the records of what was found are there, or soon at the latest. */
+  load?(uids: string[]): Promise<unknown>
   /** Nothing while the record is on its way. */
   nameOf(record: T): string | null
   row: Component
@@ -155,9 +157,13 @@ export function usePicker<T extends object, Value extends Picked>(
 
   async function find(page = 0, delay = 0) {
     hasFailed.value = false
-    const search = props.customSearchHandler ?? ((sent: NetworkQuery) => root.searchNetwork(sent))
     const wanted = { ...query.value!, ...(kind.isPaged && { page, pageSize }) }
-    const reply = await run(() => search(wanted), delay, JSON.stringify(wanted))
+    const search = async () => {
+      const answer = await (props.customSearchHandler ?? root.searchNetwork)(wanted)
+      await kind.load?.(uidsOf(answer.data))
+      return answer
+    }
+    const reply = await run(search, delay, JSON.stringify(wanted))
     if (!reply) return
     hasFailed.value = !root.succeeded(reply)
     if (hasFailed.value && page) return

@@ -213,6 +213,7 @@ test('colleagues join at once, others are invited, and whoever came in meanwhile
     {
       ...members,
       openModals: [],
+      getKnownUsers: async () => true,
       suggestedEntities: async () => ({}),
       searchNetwork: async () => ({ data: people }),
     },
