@@ -13,13 +13,16 @@ const sharedObserver = () =>
     { rootMargin: '300px', scrollMargin: '300px' },
   ))
 
-/** Turns true, for good, when the element comes near to what is on the screen. */
-export function useInSight(element: Ref<Element | null>): Readonly<Ref<boolean>> {
-  const isInSight = ref(false)
+/**
+ * Turns true, for good, when the element comes near to what is on the screen. Nobody watches for it where it would make
+ * no difference: thousands of watched elements slow down every frame.
+ */
+export function useInSight(element: Ref<Element | null>, matters: () => boolean): Readonly<Ref<boolean>> {
+  const isInSight = ref(!matters())
   let end = () => {}
   onMounted(() => {
     const target = element.value
-    if (!target) return
+    if (!target || isInSight.value) return
     end = () => sharedObserver().unobserve(target)
     arrivals.set(target, () => {
       isInSight.value = true

@@ -26,6 +26,10 @@ const answers = shallowReactive(new Map<string, Answer>())
 const newest = new Map<string, string>()
 const waiting = new Set<string>()
 
+/** Another thumbnail has got an answer already. */
+export const isPictureKnown = (type: PictureType, uid: string | undefined): boolean =>
+  answers.has(`${type}/${uid}`)
+
 /** A missing picture is not asked for again with each letter that the user types into a list's filter. */
 const retryAfter = 60_000
 /** Starting hundreds of requests at once would hold up the page. */
