@@ -1,4 +1,5 @@
 import { askingForCare } from '@/patients/care-request'
-import { sendingCase, sendingItsFiles } from '@/threads/case-errands'
+import { makingCard } from '@/patients/form/new-patient'
+import { sendingCase, sendingItsFiles, sharingCase } from '@/threads/case-errands'
 
-export const errands = [sendingCase, sendingItsFiles, askingForCare]
+export const errands = [sendingCase, sendingItsFiles, sharingCase, askingForCare, makingCard]

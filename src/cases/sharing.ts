@@ -4,6 +4,7 @@ import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
 import type { MenuOption } from '@/shared/controls/menu-option'
 import { useSubmit } from '@/shared/forms/submit'
+import { sharingCase } from '@/threads/case-errands'
 
 /** The most teams and people that can have a case. */
 const maxPicksUpperLimit = 6
@@ -40,11 +41,13 @@ export function useCaseSharing(caseObj: () => CaseRecord) {
 
   /** Whoever has got the case meanwhile, perhaps by a try whose answer was lost, needs it no more. */
   async function share(team_uids: string[], user_uids: string[]): Promise<boolean> {
-    const { team_uid, case_id } = caseObj()
+    const { team_uid, case_id, case_key, subject } = caseObj()
     const teams = team_uids.filter((uid) => !lockedTeams.value.includes(uid))
     const users = user_uids.filter((uid) => !lockedUsers.value.includes(uid))
     if (!teams.length && !users.length) return true
-    return !!(await submit(() => root.teamShareCase(team_uid!, case_id!, teams, users)))
+    const sharing = { case_key, subject, recipients: [...teams, ...users] }
+    const send = () => root.teamShareCase(team_uid!, case_id!, teams, users)
+    return !!(await submit(() => sharingCase.during(root, sharing, send)))
   }
 
   async function closePicker(how: { submitted?: true }, team_uids: string[], user_uids: string[]) {

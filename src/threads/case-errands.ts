@@ -28,3 +28,15 @@ export const sendingItsFiles = errand<CaseForm>({
     return messages && (isThere ? '' : `${nameOf(form)} was sent without its files.`)
   },
 })
+
+export const sharingCase = errand<{ case_key: string; subject: string | null; recipients: string[] }>({
+  kind: 'case-share',
+  async findOut(root, { case_key, subject, recipients }) {
+    if (!(await root.getKnownCase(case_key))) return undefined
+    const teams = root.knownCase(case_key).teams_with_access
+    if (!(await root.getKnownTeams(teams))) return undefined
+    const people = teams.map((uid) => root.knownTeam(uid).individual_uid)
+    const isShared = recipients.every((uid) => teams.includes(uid) || people.includes(uid))
+    return isShared ? '' : `The case <b>${processHtmlTags(subject ?? '')}</b> was not shared.`
+  },
+})

@@ -1,6 +1,7 @@
 import { reactive, ref, watch } from 'vue'
 import type { PracticePatient } from '@/app/top-bar-host'
 import { dayOf, formatCompactDate } from '@/core/dates'
+import { errand } from '@/core/errand'
 import type { Envelope, ReplyOf } from '@/core/protocol'
 import type { Priority } from '@/core/records/priority'
 import type { PatientObj } from '@/core/records/patients'
@@ -8,7 +9,7 @@ import { sameContent } from '@/core/records/upsertable'
 import type { MainRoot, Root } from '@/core/root'
 import { correctSameThing } from '@/core/same-thing'
 import { latestTime, sendOnce } from '@/core/send-once'
-import { hasSameWords } from '@/core/text'
+import { hasSameWords, processHtmlTags } from '@/core/text'
 import { useFormDraft } from '@/shared/forms/draft'
 import { providerLocations } from '../provider'
 import type { PatientForm } from './patient-form'
@@ -127,8 +128,17 @@ const isSameCard = (made: Card, wanted: Card) =>
   written.every((field) => hasSameWords(made[field], wanted[field])) &&
   sameContent(made.identifiers ?? [], wanted.identifiers ?? [])
 
+export const makingCard = errand<Card>({
+  kind: 'patient',
+  async findOut(root, card, since) {
+    const { made, error } = await newCards(root).search({ since, others: [] }, card)
+    if (error) return undefined
+    return made ? '' : `The card of <b>${processHtmlTags(identityOf(card))}</b> was not created.`
+  },
+})
+
 /** Makes a card once. What has been changed since the answer was lost is changed on the card. */
-export const makeCard = (root: MainRoot, card: Card): Promise<ReplyOf<'create-patient'>> =>
+const makeOnce = (root: MainRoot, card: Card): Promise<ReplyOf<'create-patient'>> =>
   sendOnce(root, 'patient', {
     ...newCards(root),
     keptAs: 'patientWithoutAnswer',
@@ -143,6 +153,9 @@ export const makeCard = (root: MainRoot, card: Card): Promise<ReplyOf<'create-pa
       return correctSameThing(root, identityOf(made), identityOf(patient), correct, isSameCard(made, patient))
     },
   })(card)
+
+export const makeCard = (root: MainRoot, card: Card): Promise<ReplyOf<'create-patient'>> =>
+  makingCard.during(root, card, () => makeOnce(root, card))
 
 export const copyCard = (root: MainRoot, patient: PatientObj): Promise<Envelope> =>
   sendOnce(root, `patient-copy:${patient.patient_uid}`, {
