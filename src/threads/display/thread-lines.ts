@@ -98,5 +98,5 @@ export function useThreadLines(
     watch(isReady, (is) => is && onReady(), { flush: 'post' })
   })
 
-  return { visibleMsgs, messagesDisplay }
+  return { visibleMsgs, messagesDisplay, isFrameDrawn: renderMessageDisplay }
 }
