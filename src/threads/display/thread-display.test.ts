@@ -1,6 +1,7 @@
 import { h, shallowRef } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ChatMessage } from '@/core/records/messages'
+import { ChatThreadGroups } from '@/core/records/messages'
 import { useRoot } from '@/core/root'
 import { atHome, mount } from '@/shared/test-mount'
 import { groupThread } from '../thread'
@@ -43,6 +44,7 @@ async function open() {
   receive(1)
   await vi.advanceTimersByTimeAsync(500)
   return {
+    root,
     tools,
     receive,
     groupMessages,
@@ -81,4 +83,18 @@ test('a message that is not there is asked for whenever somebody wants to see it
     ['ward', 7],
     ['ward', 7],
   ])
+})
+
+test('after a loss the thread goes on where it was read, also when the line is lost again before the answer', async () => {
+  const { root, groupMessages } = await open()
+  root.isGroupComplete = () => false
+  const connect = (isSynced: boolean, last_msg_id: number) => {
+    root.groupMessagesSynced.ward = isSynced
+    ChatThreadGroups(root.chatThreadGroupsStore).upsert({ group_uid: 'ward', last_msg_id })
+    root.trigger('connected')
+    return groupMessages.mock.lastCall?.[1]
+  }
+  const newest = undefined
+  expect([connect(true, 1), connect(false, 9)]).toEqual([newest, newest])
+  expect([connect(true, 9), connect(false, 10)]).toEqual([1, 1])
 })
