@@ -12,6 +12,15 @@ const listRow = '.messages-list .list-item__name:not(:empty)'
 const threadLine = '.thread-display .msg-item'
 const painted = 'First paints: '
 
+/** What Playwright pretends of a screen ends with the page: during a reload, the old page would be drawn once more. */
+const asPeopleHaveIt = {
+  viewport: null,
+  colorScheme: null,
+  reducedMotion: null,
+  forcedColors: null,
+  contrast: null,
+} as const
+
 export interface Start {
   /** From the call of the page until the first row of the list is painted, and the first message (ms). */
   list: number
@@ -83,7 +92,7 @@ async function start(context: BrowserContext, open: () => Promise<Record<string,
 export async function measureStarts(ports: { site: number; sandbox: Sandbox }, runs: number) {
   const browser = await chromium.launch({
     executablePath: chromiumPath(),
-    args: chromiumArgs(ports.site, ports.sandbox.port),
+    args: [...chromiumArgs(ports.site, ports.sandbox.port), '--window-size=1440,987'],
   })
   const cold: Start[] = []
   const reloadedFirst: Start[] = []
@@ -91,7 +100,7 @@ export async function measureStarts(ports: { site: number; sandbox: Sandbox }, r
   // The first one also warms up the server.
   for (let run = -1; run < runs; run++) {
     const context = await browser.newContext({
-      viewport: { width: 1440, height: 900 },
+      ...asPeopleHaveIt,
       storageState: storedSession(ports.sandbox.world, personUid('amelia')),
     })
     const open = await watchedPage(context, [listRow, threadLine])

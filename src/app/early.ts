@@ -9,3 +9,6 @@ const query = Object.fromEntries(new URLSearchParams(search))
 const isWayIn = pathname === '/external-login' || !!providerAnswer(query)
 
 if (!isWayIn) void connectEarly('shared')
+
+// The first comparison of names takes 15 ms. Nobody waits for them yet; later the lists would.
+setTimeout(() => 'a'.localeCompare('b'))
