@@ -20,6 +20,8 @@ interface EarlyStart {
   thread: string
   status?: Status
   apiHost: string
+  /** Settles when the worker answers. */
+  isRunning: Promise<unknown>
 }
 
 declare global {
@@ -31,6 +33,9 @@ export const forcedInline = 'FORCE_INLINE_WORKER'
 
 /** How long connecting waits for the server's status (ms). During a maintenance, connecting signs out. */
 export const statusPatience = 1300
+
+/** How long the app waits for its worker (ms). */
+const startPatience = 100
 
 const threadOf = (threadType: ThreadType, workerName: string) => `${threadType} ${workerName}`
 
@@ -58,15 +63,26 @@ export async function connectEarly(
     worker.postMessage([type, payload])
   tell('_yarv_config', { socketPath, debug })
   tell('_yarv_prepare', auth)
+  worker.postMessage(['_yarvWorkerCheck', undefined, 'early'])
+  const isRunning = new Promise((resolve) => (worker.onmessage = resolve))
 
   const status = askStatus(apiHost)
-  const early: EarlyStart = { worker, thread: threadOf(threadType, workerName), status, apiHost }
+  const early: EarlyStart = {
+    worker,
+    thread: threadOf(threadType, workerName),
+    status,
+    apiHost,
+    isRunning,
+  }
   globalThis.earlyStart = early
   const answer = await Promise.race([status.catch(() => undefined), wait(statusPatience)])
   const isWell = (answer?.body.status ?? 'OK') === 'OK'
   // From then on the page decides. Somebody may have signed out in another tab meanwhile.
   if (isWell && early.worker && session().token === auth.token) tell('_yarv_connect', auth)
 }
+
+/** A shared worker starts in the page's own thread: while the app is built there, nothing would connect. */
+export const earlyWorkerRuns = () => Promise.race([globalThis.earlyStart?.isRunning, wait(startPatience)])
 
 /** The worker that runs already, if it is the one that the page wants. */
 export function takeEarlyWorker(threadType: ThreadType, workerName: string): PageWorker | undefined {
