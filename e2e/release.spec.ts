@@ -102,6 +102,10 @@ test('with the files of its release gone, a page still rings and signs out, and 
         ),
       part,
     )
+  // Each brings further files.
+  await page.waitForFunction(
+    () => performance.now() - (performance.getEntriesByType('resource').at(-1)?.startTime ?? 0) > 1000,
+  )
 
   await loseFiles()
   await newMessage()
