@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import type { Page } from '@playwright/test'
+import { personUid } from '../sandbox/account/people'
 import { uidOf } from '../sandbox/uid'
 import { answerPrompt, expect, test, thread } from './fixtures'
 
@@ -39,12 +40,16 @@ test('a group gets another name, picture and member, and loses one', async ({ op
   await amelia.getByTestId('action:add-member').click()
   await answerPrompt(amelia, 'Yes')
   await amelia.getByTestId('user-picker').getByTestId('action:user-item|Hana Kovac').click()
+  // Whoever is removed while the line is away is not let in again.
+  sandbox.faults.outage({ ms: 1500 })
+  const removal = { group_uid: ward, rm_user_uid: personUid('priya') }
+  await sandbox.faults.act({ as: personUid('tom'), requests: [['chat-group-remove-member', removal]] })
   await amelia.getByTestId('action:submit').click()
-  await expect(amelia.getByText('Members (7)')).toBeVisible()
+  await expect(tom.getByTestId('back-header')).toContainText('Hana', { timeout: 30_000 })
+  await expect(tom.getByTestId('back-header')).not.toContainText('Priya')
   await amelia.getByRole('button', { name: 'Remove Samir Haddad' }).click()
   await answerPrompt(amelia, 'Yes')
-  await expect(amelia.getByText('Members (6)')).toBeVisible()
-  await expect(tom.getByTestId('back-header')).toContainText('Hana')
+  await expect(amelia.getByText('Members (5)')).toBeVisible()
   await expect(tom.getByTestId('back-header')).not.toContainText('Samir')
 })
 
