@@ -257,11 +257,7 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
   watch(
     () => host.ttDisabled?.() ?? {},
     ({ edit }) => {
-      if (edit && ttStore.editMsgObj) {
-        if (ttStore.editorDirty) root.$toaster.warn('Edit disabled')
-        ttStore.editMsgObj = null
-        ttStore.editorDirty = null
-      }
+      if (edit) ttStore.editMsgObj = null
     },
   )
 
