@@ -1,4 +1,5 @@
 import type { ChatGroup } from '@/core/records/messages'
+import { stayAt } from '@/core/per-root'
 import type { MainRoot } from '@/core/root'
 import { processHtmlTags } from '@/core/text'
 import { naming } from '@/shared/forms/submit'
@@ -23,10 +24,11 @@ export function leaveGroup(root: MainRoot, group: ChatGroup): void {
   yes(async () => {
     const alsoArchive = $inner.querySelector('input')!.checked
     const rm_user_uid = root.userObj.user_uid!
+    const isHere = stayAt(root)
     const hasLeft = root.succeeded(
       naming(group._label, await root.chatGroupRemoveMember({ group_uid, rm_user_uid })),
     )
-    if (hasLeft && alsoArchive) await archiveGroup(root, group)
+    if (hasLeft && alsoArchive && isHere()) await archiveGroup(root, group)
   })
 }
 
@@ -50,6 +52,7 @@ export async function restoreGroup(root: MainRoot, group: ChatGroup) {
       outdated: 'This chat has changed meanwhile',
     })
     .yes(async () => {
-      if (root.succeeded(await root.chatGroupLock({ lock: false, group_uid }))) await unhide()
+      const isHere = stayAt(root)
+      if (root.succeeded(await root.chatGroupLock({ lock: false, group_uid })) && isHere()) await unhide()
     })
 }
