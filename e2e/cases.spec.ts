@@ -61,6 +61,57 @@ test('a case is claimed, talked through, closed with a note and reopened', async
   await expect(amelia.getByTestId('action:close-case')).toBeVisible()
 })
 
+test('what is written or gathered for a case outlives that a colleague closes it', async ({
+  openAs,
+  sandbox,
+}) => {
+  const one = caseOf(sandbox.world, 'Bed 12: hypercapnic')
+  const change = (who: string, state: 'OPEN' | 'CLOSED') => {
+    const data = { team_uid: icu, case_id: one.case_id, state }
+    return sandbox.faults.act({ as: personUid(who), requests: [['team-change-case-state', data]] })
+  }
+  const page = await openAs('amelia', inTeam(icu, one.case_id))
+  await write(page, 'Give 5 mg')
+  const message = page.locator('.msg-item', { hasText: 'Give 5 mg' })
+  await message.hover()
+  await message.getByTitle('Edit', { exact: true }).click()
+  await page.locator('.thread-tool-edit').getByRole('textbox').fill('Give 5 mg at most')
+  await change('priya', 'CLOSED')
+  await expect(page.getByText('Your change was not saved: “Give 5 mg at most”')).toBeVisible()
+
+  await change('amelia', 'OPEN')
+  await page.locator('.at-bottom').getByTestId('action:toggle-options').click()
+  const choosing = page.waitForEvent('filechooser')
+  await page.getByTestId('action:Share Media').click()
+  const dialog = page.getByTestId('file-upload')
+  await dialog.getByTestId('action:add-file').click()
+  await (await choosing).setFiles({ name: 'ECG.png', mimeType: 'image/png', buffer: Buffer.from('x') })
+  await change('priya', 'CLOSED')
+  await expect(page.getByTestId('action:reopen-case')).toBeAttached()
+  await dialog.getByTestId('action:upload').click()
+  await expect(page.locator('.toast', { hasText: 'This case has been closed' })).toBeVisible()
+  await change('amelia', 'OPEN')
+  await expect(page.getByTestId('action:reopen-case')).toHaveCount(0)
+  await dialog.getByTestId('action:upload').click()
+  await expect(page.getByTestId('thread')).toContainText('Uploaded 1 file')
+})
+
+test('whoever loses a case to a colleague hears of it on any screen', async ({ openAs, sandbox }) => {
+  const one = caseOf(sandbox.world, 'Bed 12: hypercapnic')
+  claim(sandbox.world, one, personUid('amelia'))
+  pushCases(sandbox.world, one.group_uid)
+  const page = await openAs('amelia', '/cases')
+  await page.getByText('Inbox').click()
+  await expect(page.getByText('Bed 12: hypercapnic')).toBeVisible()
+  await page.getByTestId('main-menu').getByText('Patients', { exact: true }).click()
+  claim(sandbox.world, one, personUid('dmitri'))
+  pushCases(sandbox.world, one.group_uid)
+  const toast = page.locator('.toast', { hasText: 'Bed 12: hypercapnic' })
+  await expect(toast).toContainText('Dmitri Volkov has claimed your case')
+  await toast.getByRole('button', { name: 'view' }).click()
+  await expect(page).toHaveURL(new RegExp(inTeam(icu, one.case_id)))
+})
+
 test('whoever claims a case a moment too late is told who has it', async ({ openAs, sandbox }) => {
   const one = caseOf(sandbox.world, 'Bed 12: hypercapnic')
   const amelia = await openAs('amelia', inTeam(icu, one.case_id))

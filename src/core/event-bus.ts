@@ -1,5 +1,6 @@
 import type { ComponentPublicInstance } from 'vue'
 import { markRaw } from 'vue'
+import type { CaseRecord } from './records/cases'
 import type { PatientLog } from './records/patients'
 import type { OnlineStatus } from './records/people'
 import type { WizardOpening } from '@/account/wizard/wizard-opening'
@@ -39,6 +40,8 @@ export interface BusEvents {
     status_weight?: number
     priority_weight?: number
   }
+  /** An open case was the user's, and is now somebody else's. */
+  'case-taken-over': CaseRecord
   /** Somebody has corrected a note, which may be older than those that the patient's record holds. */
   'updated-patient-note': PatientLog
   'rtc-kill-call': string

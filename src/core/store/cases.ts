@@ -169,7 +169,12 @@ export const _cases = rootMixin<CasesStore>()({
         const isThere = (item.subject ?? stored?.subject) && !(item.deleted ?? stored?.deleted)
         return { ...item, _loadState: isThere ? 'OK' : 'NOT_FOUND' }
       })
+      const { user_uid } = this.userObj
+      const isTaken = ({ case_key, claimed_by }: Partial<CaseRecord>) =>
+        claimed_by && claimed_by !== user_uid && ownCases(this).claimed.has(case_key!)
+      const taken = list.filter(isTaken).map(({ case_key }) => known.get(case_key!, true))
       fileCases(this, known.upsert(list, 'COMPARE'))
+      for (const record of taken) this.trigger('case-taken-over', record)
     },
 
     knownCase: function (this: Root, key: string | string[] | null | undefined) {

@@ -1,8 +1,10 @@
 import type { NotificationPayload } from '@/core/protocol/unreads'
 import { loadPart, loadPatiently, soon } from '@/core/lazy'
+import { perUser } from '@/core/per-root'
 import type { Root } from '@/core/root'
 import { rootMixin } from '@/core/root-mixin'
 import { readStoredSession } from '@/core/stored-session'
+import { wait } from '@/core/wait'
 import { callOf } from '../frame/notifications/call-of'
 import type * as Messages from '../frame/notifications/messages'
 import { suggest } from '../frame/notifications/dismissed-notices'
@@ -48,6 +50,12 @@ function endCall({ $toaster }: Root, callUid: string) {
 /** Milliseconds that the first screen has for itself. */
 const startsAfter = 5000
 
+/** Only of a case that is known to be the user's can be told that somebody takes it over. */
+const learnOwnCases = perUser(async (root) => {
+  await wait(startsAfter)
+  await root.getMyTeamCases({ filters: { claimed: true, claimedByUser: true } })
+})
+
 export const notifications = rootMixin<NotificationsStore>()({
   ofPage: () => ({ notificationSounds: [] }),
 
@@ -84,6 +92,8 @@ export const notifications = rootMixin<NotificationsStore>()({
       const { toastNotify } = await loadMessages()
       if (!endedCalls.has(callUid)) await toastNotify(this, payload)
     })
+    if (!this.config.isGuestApp) this.when(this, 'connected', () => void learnOwnCases(this))
+    this.when(this, 'case-taken-over', async (record) => (await loadMessages()).toastTakenCase(this, record))
     this.when(this, 'incoming-push-notification', async (payload) =>
       (await loadMessages()).pushNotify(this, payload as NotificationPayload),
     )

@@ -1,9 +1,10 @@
 import type { NotificationPayload, NotificationSubject } from '@/core/protocol/unreads'
-import { userAt } from '@/core/per-root'
+import { stayAt, userAt } from '@/core/per-root'
+import type { CaseRecord } from '@/core/records/cases'
 import type { Root } from '@/core/root'
 import { notificationText, processHtmlTags } from '@/core/text'
 import { getPushTargetUrl } from './push-target'
-import type { BroadcastSettings } from './toaster'
+import type { BroadcastSettings, ToastAction } from './toaster'
 import { callOf } from './call-of'
 import { toastCall } from './call-toast'
 import { openTarget } from './open-target'
@@ -62,6 +63,17 @@ function makeRoom(
   return key
 }
 
+const actionsFor = (root: Root, subject: NotificationSubject): ToastAction[] => [
+  {
+    text: 'view',
+    onClick(_event, toast) {
+      openTarget(root, getPushTargetUrl(subject))
+      toast.goAway(0)
+    },
+  },
+  root.$toaster.CLOSE_ACTION,
+]
+
 export async function toastNotify(root: Root, payload: NotificationPayload): Promise<void> {
   const callUid = callOf(payload)
   if (!isForHere(root, payload) || (!callUid && (await isInView(root, payload)))) return
@@ -71,22 +83,38 @@ export async function toastNotify(root: Root, payload: NotificationPayload): Pro
   const markup = `<b>${processHtmlTags(title)}</b><p>${text}</p>`
   if (callUid) return toastCall(root, markup, callUid)
 
-  const view = {
-    text: 'view',
-    onClick(_event: Event, toast: { goAway(delay: number): void }) {
-      openTarget(root, getPushTargetUrl(data))
-      toast.goAway(0)
-    },
-  }
   const options = {
     key: makeRoom(root, data),
     duration: $toaster.SLOW_SPEED,
-    action: [view, $toaster.CLOSE_ACTION],
+    action: actionsFor(root, data),
   }
   const broadcast = data.broadcast as BroadcastSettings | undefined
   if (broadcast) $toaster.broadcast(markup, { ...broadcast, avatarHost: config.apiHost }, options)
   else $toaster.show(markup, options)
   if (!isSilent(root, payload)) playMessageSound(root)
+}
+
+/** Whoever doesn't look at the case would go on believing that it is theirs. */
+export async function toastTakenCase(root: Root, record: CaseRecord): Promise<void> {
+  const { case_key, group_uid, team_uid, case_id, individual_uid, subject, claimed_by } = record
+  const isHere = stayAt(root)
+  if ((group_uid && (await isThreadShown(group_uid))) || !claimed_by) return
+  await root.getKnownUsers(claimed_by)
+  if (!isHere()) return
+  const name = processHtmlTags(root.knownUser(claimed_by).fullName || 'Somebody else')
+  root.$toaster.show(`<b>${processHtmlTags(subject ?? '')}</b><p>${name} has claimed your case.</p>`, {
+    key: `taken:${case_key}`,
+    className: 'warn',
+    duration: null,
+    keepAlive: true,
+    action: actionsFor(root, {
+      type: 'chat-message',
+      isTeamCase: true,
+      team_uid: team_uid!,
+      case_id: case_id!,
+      individual_uid: individual_uid ?? undefined,
+    }),
+  })
 }
 
 async function hasPushSubscription(): Promise<boolean> {
