@@ -273,6 +273,42 @@ test('a note that failed waits on the card and is sent once', async ({ openAs, s
   expect(written.filter(({ body }) => body.note === 'Wife rang, she comes at 10.')).toHaveLength(1)
 })
 
+test('what two tabs write about a patient in the same moment stays, and no number moves under the cursor', async ({
+  openAs,
+  sandbox,
+}) => {
+  const patient_uid = uidOf('patient:edith-marlowe')
+  const record = sandbox.world.patients.get(patient_uid)!
+  const one = await openAs('amelia', card('edith-marlowe'))
+  const other = await one.context().newPage()
+  await other.goto(card('edith-marlowe'))
+  const texts = ['Allergic to latex', 'Not for resuscitation']
+  for (const [index, page] of [one, other].entries()) {
+    await page.getByTestId('action:toggle-edit-clinical').click()
+    await page.getByTestId('input:clinical_info').press('End')
+    await page.getByTestId('input:clinical_info').pressSequentially(`\n${texts[index]}`)
+  }
+  await Promise.all([one, other].map((page) => page.getByTestId('action:save-clinical').click()))
+  for (const text of texts) await expect.poll(() => record.card.clinical_info).toContain(text)
+
+  const [mrn, bed, bag] = ['MRN', 'Bed', 'Bag'].map((label, index) => ({ label, value: `${index}` }))
+  const change = (...identifiers: unknown[]) =>
+    sandbox.faults.act({
+      as: personUid('amelia'),
+      requests: [['update-patient', { patient_uid, patientObj: { identifiers } as never }]],
+    })
+  await change(mrn, bed, bag)
+  await one.goto(`${card('edith-marlowe')}/edit`)
+  await one.getByTestId('action:toggle-expand(top)').click()
+  await one.getByTestId('input:value').nth(1).press('End')
+  await one.keyboard.type('7')
+  await change(bed, bag)
+  await expect(other.locator('.identifier')).toHaveCount(2)
+  await one.keyboard.type('8')
+  await one.getByTestId('patient-edit').locator('[type=submit]').click()
+  await expect.poll(() => record.card.identifiers).toEqual([{ label: 'Bed', value: '178' }, bag])
+})
+
 test('a voice note that is refused after its dialog was closed can be sent again', async ({
   openAs,
   sandbox,

@@ -2,6 +2,7 @@ import { computed, watch } from 'vue'
 import type { Envelope } from '@/core/protocol/envelope'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
+import type { Stay } from '@/shared/forms/stay'
 
 /** The patient of a screen: the one that the embedding screen names, else the route's. A screen serves one for life. */
 export function usePatientRecord(embedPatientUid?: string | null) {
@@ -14,6 +15,24 @@ export function usePatientRecord(embedPatientUid?: string | null) {
 /** Brings a card up to date before somebody's changes are joined with it. */
 export const refreshCard = async (root: MainRoot, patient_uid: string): Promise<Envelope> =>
   (await root.syncKnownPatients(patient_uid)) ? {} : { error: 'The patient card could not be loaded.' }
+
+/**
+ * Saves changes of a card that join it as it is now. The server keeps what comes last: tabs that save at the same
+ * time, as when the line comes back, take turns, or one would undo what the other has written.
+ */
+export function changeCard(
+  root: MainRoot,
+  patient_uid: string,
+  step: Stay['step'],
+  change: () => Promise<Envelope>,
+): Promise<Envelope> {
+  const save = async () => {
+    const fresh = await step(refreshCard(root, patient_uid))
+    return fresh.error ? fresh : change()
+  }
+  // Pages that came over plain HTTP have no locks.
+  return navigator.locks?.request(`card ${patient_uid}`, save) ?? save()
+}
 
 /** The patient of a form. It closes onto their card, also when the user may not see them any more. */
 export function usePatientForm() {

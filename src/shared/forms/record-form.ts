@@ -18,8 +18,8 @@ const asKept = (value: unknown) => (typeof value === 'string' ? value.trim() : v
  *
  * `read` gives the fields as the record has them, or nothing while it has not arrived. Keys like
  * "profession.id" say by what a field is compared. A touched field with a `merge` takes in what the record has got
- * since; texts do so when they are saved, and nothing moves under somebody's cursor. Fields that only make sense
- * together are touched together.
+ * since when it is saved: nothing moves under somebody's cursor. Fields that only make sense together are touched
+ * together.
  */
 export function useRecordForm<F extends object>(
   blank: F,
@@ -71,7 +71,7 @@ export function useRecordForm<F extends object>(
       if (isSame(seen, now, field)) continue
       if (!touched.includes(field)) form[field] = deepToRaw(now[field])
       else if (merge[field] && !(sent && isSame(sent, now, field))) {
-        if (typeof form[field] === 'string' && !isSaving) {
+        if (!isSaving) {
           now[field] = seen[field]
           continue
         }
