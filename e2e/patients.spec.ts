@@ -309,6 +309,24 @@ test('what two tabs write about a patient in the same moment stays, and no numbe
   await expect.poll(() => record.card.identifiers).toEqual([{ label: 'Bed', value: '178' }, bag])
 })
 
+test('a note that is not added is told where its writer does not see that', async ({ openAs, sandbox }) => {
+  const patient_uid = uidOf('patient:mabel-thistlewood')
+  const page = await openAs('dmitri', card('mabel-thistlewood'))
+  const field = page.getByTestId('chat-input').locator('[contenteditable]').first()
+  const told = page.getByText('Your note about Mabel Thistlewood was not added')
+  sandbox.faults.rule({ name: 'add-patient-note', error: 'The archive is closed', times: 1 })
+  await field.fill('Potassium 6.9')
+  await field.press('Enter')
+  await expect(page.getByLabel('A note was not added')).toBeVisible()
+
+  await field.fill('Still short of breath')
+  await sandbox.faults.act({
+    as: personUid('amelia'),
+    requests: [['patient-unsubscribe-kick', { patient_uid, user_uid: personUid('dmitri') }]],
+  })
+  await expect(told).toContainText('Still short of breath')
+})
+
 test('a voice note that is refused after its dialog was closed can be sent again', async ({
   openAs,
   sandbox,

@@ -44,6 +44,12 @@ export const withUnconfirmedNotes = (logs: PatientLog[], stored: PatientLog[] = 
   ...stored.filter((note) => isAwaited(note, logs)),
 ]
 
+/** Whether a note about the patient waits to be sent again. */
+export const hasFailedNote = (root: Root, patient_uid: string): boolean =>
+  !!PatientObjs(root.patientObjStore)
+    .get(patient_uid)
+    ?.logs.some(({ failed }) => failed)
+
 function putNote(patient: PatientObj, note: PatientLog) {
   if (patient._loadState === 'NOT_FOUND') return
   const index = patient.logs.findIndex((log) => isSameNote(log, note))

@@ -22,9 +22,9 @@ import { threadToolsKey } from './message-actions'
 import { ttButtonHTML } from './tool-buttons'
 
 /** How a message begins, with names in place of mentions, as markup. */
-export function quoteOf({ message }: MessageBody): string {
+export function quoteOf({ message }: MessageBody, length = 80): string {
   const text = notificationText(message?.replace(/\{@\w+:[^}]*:([^:}]+)\}/g, '@$1'))
-  return processHtmlTags(text.length > 80 ? `${text.slice(0, 80)}…` : text)
+  return processHtmlTags(text.length > length ? `${text.slice(0, length)}…` : text)
 }
 
 const withoutFiles = (body: MessageBody, isRemoved: (file_uid?: string) => boolean) =>
