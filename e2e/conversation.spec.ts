@@ -190,7 +190,8 @@ test('whoever corrects or takes back a message changes no other, and nothing tha
   await use(other, 'Bed 44', 'Edit')
   await editor(other).fill('Bed 44: 5 mg at 8')
   await editor(other).press('Enter')
-  await expect.poll(said).toContain('Bed 44: 5 mg at 8')
+  // Its news takes a moment to the other tab.
+  await expect(page.getByTestId('message-list-item|Ward 7B Respiratory')).toContainText('Bed 44: 5 mg at 8')
   await editor(page).press('Enter')
   await expect(page.getByRole('alertdialog')).toContainText('Bed 44: 5 mg at 8')
   await answerPrompt(page, 'Keep editing')
