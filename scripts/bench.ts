@@ -155,6 +155,8 @@ const browser = await chromium.launch({
 })
 
 declare global {
+  /** Since the page began (ms). */
+  var longTasks: number[]
   var bench: {
     root: MainRoot
     /** Gives the longest time for which the page could do nothing else since the last call (ms). */
@@ -172,10 +174,9 @@ async function signedInPage(): Promise<Page> {
   // The compiler of this script names functions with a helper that pages lack.
   await context.addInitScript('globalThis.__name = (value) => value')
   await context.addInitScript(() => {
-    Object.assign(globalThis, { startTasks: [] })
+    globalThis.longTasks = []
     new PerformanceObserver((list) => {
-      for (const { duration } of list.getEntries())
-        (globalThis as unknown as { startTasks: number[] }).startTasks.push(duration)
+      for (const { duration } of list.getEntries()) globalThis.longTasks.push(duration)
     }).observe({ type: 'longtask' })
   })
   const page = await context.newPage()
@@ -293,9 +294,7 @@ const starts: number[] = []
 let page = await signedInPage()
 for (let run = 0; run < runs; run++) {
   await wait(4000)
-  starts.push(
-    await page.evaluate(() => Math.max(0, ...(globalThis as unknown as { startTasks: number[] }).startTasks)),
-  )
+  starts.push(await page.evaluate(() => Math.max(0, ...longTasks)))
   if (run < runs - 1) {
     await page.context().close()
     page = await signedInPage()
@@ -319,11 +318,12 @@ for (let run = 0; run < runs; run++) {
   const { team_uid, case_id } = [...world.cases.values()].find((one) => one.case_id === 10_000)!
   const processor = await old.context().newCDPSession(old)
   await processor.send('Emulation.setCPUThrottlingRate', { rate: 6 })
+  // A press is answered between two tasks, also when they leave no time for anything else.
   const longestTaskUntil = async (act: () => Promise<unknown>) => {
-    await old.evaluate(() => bench.longestTask())
+    await old.evaluate(() => (longTasks = []))
     await act()
     await wait(2000)
-    return old.evaluate(() => bench.longestTask())
+    return old.evaluate(() => Math.max(0, ...longTasks))
   }
   caseTasks.push(
     await longestTaskUntil(async () => {
