@@ -195,9 +195,9 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
       const direction = event.shiftKey && { PageUp: -1, PageDown: 1 }[event.key]
       if (isInside && !direction) return
       event.preventDefault()
-      if (!isInside && editMsgObj) return tools.ttFocusEditField(editMsgObj.msg_id)
       // Nobody who corrects what they have just sent means an older message.
       if (!isInside && !hasNewest()) return
+      if (!isInside && editMsgObj) return tools.ttFocusEditField(editMsgObj.msg_id)
       const step = isInside ? (direction as number) : -1
       const current = msgPool.findIndex(({ msg_id }) => msg_id === editMsgObj?.msg_id)
       let idx = current < 0 ? msgPool.length - 1 : current + step
