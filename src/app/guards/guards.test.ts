@@ -3,6 +3,7 @@ import { createTestRouter } from '@/app/test-router'
 import { rootUiStateMixin } from '@/app/store/ui-state'
 import type { TeamLevel } from '@/core/records/teams'
 import type { MainRoot } from '@/core/root'
+import { _cases } from '@/core/store/cases'
 import { _orgs } from '@/core/store/orgs'
 import { _teams } from '@/core/store/teams'
 import { testRoot } from '@/core/store/test-root'
@@ -25,7 +26,7 @@ function setUp({ userObj = token, members = {} }: Options = {}) {
   }
   const buildInfo = { isProdHost: false, isPhoneWebApp: false }
   const test = testRoot({
-    slices: [_orgs, _teams, rootUiStateMixin, guarded],
+    slices: [_orgs, _teams, _cases, rootUiStateMixin, guarded],
     answers: { 'team-labels': { data: [] } },
     router,
     members: {

@@ -39,6 +39,21 @@ const setUp = (answers: Parameters<typeof testRoot>[0]['answers'] = {}, user: ob
 }
 
 describe('team records', () => {
+  it('takes the cases of a team from whoever leaves it, until they are back', async () => {
+    const { root, push, answers } = setUp()
+    const one = { case_key: 'icu:1', team_uid: 'icu', subject: 'Bed 1' }
+    push('team-push', team('icu', { amelia: 'MEMBER' }))
+    push('case-push', one)
+    answers['get-case-objs'] = { data: [] }
+    push('team-push', team('icu', { amelia: 'REMOVED' }))
+    await vi.advanceTimersByTimeAsync(100)
+    expect(root.knownCase('icu:1')._loadState).toBe('NOT_FOUND')
+    answers['get-case-objs'] = { data: [one] }
+    push('team-push', team('icu', { amelia: 'MEMBER' }))
+    await vi.advanceTimersByTimeAsync(100)
+    expect(root.knownCase('icu:1')._loadState).toBe('OK')
+  })
+
   it('asks once for the teams that a page shows, and never for what is there or was refused', async () => {
     const { root, sentData, push } = setUp({ 'get-team-objs': { data: [team('icu'), team('own')] } })
     push('team-push', team('own', { amelia: 'MEMBER_INACTIVE', tom: 'ADMIN' }))

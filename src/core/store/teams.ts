@@ -136,11 +136,18 @@ export const _teams = rootMixin<TeamRecordsStore>()({
     pushTeam(teams) {
       const known = KnownTeams(this.knownTeamsStore)
       const list = [teams].flat().map((team) => this.teamMutate(team))
+      const outdated: string[] = []
       for (const { team_uid, myLevel } of list) {
         const tookPart = takesPart(known.get(team_uid)?.myLevel)
-        if (tookPart && myLevel !== undefined && !takesPart(myLevel)) interruptTeamThread(this, team_uid)
+        if (myLevel === undefined || tookPart === takesPart(myLevel)) continue
+        if (tookPart) interruptTeamThread(this, team_uid)
+        // Whoever leaves may no longer see its cases, and whoever comes back may again.
+        const before = tookPart ? 'OK' : 'NOT_FOUND'
+        for (const { case_key, _loadState } of this.casesStore)
+          if (_loadState === before && case_key.startsWith(`${team_uid}:`)) outdated.push(case_key)
       }
       known.upsert(list, 'COMPARE')
+      void this.getKnownCase(outdated)
       const awaited = this.preloadTeamObj?.team_uid
       if (list.some((team) => team.team_uid === awaited)) this.preloadTeamObj = this.knownTeam(awaited)
     },
