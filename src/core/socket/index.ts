@@ -236,26 +236,28 @@ export class YarvClient implements Callbacks {
       return settle?.(reply)
     }
     const isOurs = session === this.session()
-    if (type === '_yarv_state') {
-      const state = isOurs ? payload : 'DISCONNECTED'
-      if (state === this.state) return
-      this.state = state
-      if (state !== 'CONNECTED') this.acceptedSession = undefined
-      if (isOurs) this.onstatechange(state)
-      return
-    }
+    if (type === '_yarv_state') return this.follow(isOurs ? payload : 'DISCONNECTED', isOurs)
     // Messages for the user who was signed in before are dropped.
     if (!isOurs) return
     if (type === '_yarv_message') return this.onmessage(payload)
     if (type === '_yarv_denyauth') return this.ondenyauth()
     if (type === '_yarv_closed') return this.onclose(payload)
     this.socketId = payload
+    // While the state was told, the page may not have known yet who uses it.
+    this.follow('CONNECTED')
     // Whoever asks to connect again is told again.
     if (session === this.acceptedSession) return
     this.acceptedSession = session
     this.release()
     this.onauthenticated(payload)
     this.onconnect()
+  }
+
+  private follow(state: SocketState, isOurs = true): void {
+    if (state === this.state) return
+    this.state = state
+    if (state !== 'CONNECTED') this.acceptedSession = undefined
+    if (isOurs) this.onstatechange(state)
   }
 
   private release(): void {

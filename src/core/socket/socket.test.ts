@@ -96,6 +96,21 @@ it('holds requests until the server accepts us, and gives everybody their own re
   await expect(Promise.all(asked)).resolves.toEqual([{ data: ['first'] }, { data: ['second'] }])
 })
 
+it('asks also when the page restores its session while the server accepts it', async () => {
+  const tab = new Tab().signIn('a')
+  tab.token = undefined
+  server.socket.open()
+  await settle()
+  // The state is told at once, the acceptance a moment later.
+  server.socket.accept()
+  tab.token = 'a'
+  await settle()
+  void tab.client.send('my-teams')
+  tab.signIn('a')
+  await settle()
+  expect(server.socket.requests).toEqual([['my-teams', null]])
+})
+
 it('settles what a lost line left open, and never sends it again', async () => {
   const { client } = new Tab().signIn('a')
   server.socket.accept()
