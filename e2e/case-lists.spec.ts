@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { personUid } from '../sandbox/account/people'
 import { uidOf } from '../sandbox/uid'
-import { answerPrompt, expect, returnLater, test } from './fixtures'
+import { answerPrompt, expect, test } from './fixtures'
 
 const row = (page: Page, subject: string) => page.getByTestId(`cases-list-item|${subject}`)
 const rows = (page: Page) => page.getByTestId(/^cases-list-item/)
@@ -118,19 +118,21 @@ test('a case goes on its way with its files when its form is left, and leaves no
   await expect(page.getByTestId('case-thread').getByText('gas.txt')).toBeVisible()
 })
 
-test('whoever left while a case waited for the line hears that nobody has got it', async ({
+test('whoever closes the tab in which a case waits for the line hears in another that nobody has got it', async ({
   openAs,
   sandbox,
 }) => {
   const page = await openAs('amelia', `/cases/new?team_uid=${uidOf('team:respiratory')}`)
+  const other = await page.context().newPage()
+  await other.goto('/messages')
   await page.getByTestId('input:subject').fill('Blood gas 7.19')
   sandbox.faults.outage({ ms: 3000 })
   await page.getByTestId('create-case').getByTestId('action:submit').click()
   await expect(page.getByTestId('create-case').getByText('Sending…')).toBeVisible()
-  const later = await returnLater(page)
-  await expect(later.getByText('Your case Blood gas 7.19 was not sent.')).toBeVisible({ timeout: 20_000 })
-  await later.goto('/cases/new')
-  await expect(later.getByTestId('input:subject')).toHaveValue('Blood gas 7.19')
+  await page.close()
+  await expect(other.getByText('Your case Blood gas 7.19 was not sent.')).toBeVisible({ timeout: 30_000 })
+  await other.goto('/cases/new')
+  await expect(other.getByTestId('input:subject')).toHaveValue('Blood gas 7.19')
 })
 
 test('the Inbox is filtered, searched and sorted, also on a phone', async ({ openAs }) => {

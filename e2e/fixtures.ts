@@ -121,19 +121,6 @@ export const rootOf = (page: Page) =>
 export const answerPrompt = (page: Page, answer: string) =>
   page.getByRole('alertdialog').getByRole('button', { name: answer }).click()
 
-/** Ends a page, and opens another one when nothing that it has sent can be on its way any more. */
-export async function returnLater(page: Page): Promise<Page> {
-  const context = page.context()
-  await page.close()
-  await context.addInitScript(() => {
-    const now = Date.now
-    Date.now = () => now() + 200_000
-  })
-  const later = await context.newPage()
-  await later.goto('/messages')
-  return later
-}
-
 /** The path of a conversation of the hospital, by its name there. */
 export const thread = (name: string) => `/messages/${uidOf(`group:${name}`)}`
 

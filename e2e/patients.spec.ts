@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { addLog } from '../sandbox/patients/patient-records'
 import { personUid } from '../sandbox/account/people'
 import { uidOf } from '../sandbox/uid'
-import { answerPrompt, expect, returnLater, test } from './fixtures'
+import { answerPrompt, expect, test } from './fixtures'
 
 const card = (name: string) => `/patients/${uidOf(`patient:${name}`)}`
 
@@ -217,9 +217,11 @@ test('whoever left while a handover waited for the line hears that nobody has be
   sandbox.faults.outage({ ms: 3000 })
   await page.getByTestId('patient-out').locator('[type=submit]').click()
   await expect(page.getByTestId('patient-out').getByRole('button', { name: 'Sending…' })).toBeVisible()
-  const later = await returnLater(page)
+  const later = await page.context().newPage()
+  await page.close()
+  await later.goto('/messages')
   await expect(later.getByText('Your handover of Percival Okonjo was not sent.')).toBeVisible({
-    timeout: 20_000,
+    timeout: 30_000,
   })
 })
 

@@ -44,7 +44,7 @@ export async function insist(
 }
 
 /** Loads what the frame cannot do without: on each connection, again and again until it is there. */
-export function loadOnConnection(root: Root, load: () => Promise<{ error?: string } | void>): void {
+export function loadOnConnection(root: Root, load: () => Promise<{ error?: unknown } | void>): void {
   let connections = 0
   root.when(root, 'connected', () => {
     const connection = ++connections

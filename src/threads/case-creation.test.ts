@@ -159,14 +159,18 @@ test('whoever left before a case or its files had gone hears of it, whatever the
 
   const { server, tell, open, root } = setUp()
   server.cases.push({ ...photo, date_created: server.clock++ })
-  for (const { tellOfLeft } of [sendingCase, sendingItsFiles]) tellOfLeft(root as unknown as MainRoot)
   await open()({ ...form, subject: 'Transfer to ward 5', message: 'By 5 pm' })
-  const told = () => tell.mock.calls.map(([text]) => text)
-  await vi.advanceTimersByTimeAsync(120_000)
-  expect(told()).toEqual([])
-  await vi.advanceTimersByTimeAsync(11_000)
-  expect(told()).toEqual(['Your case <b>Blood gas 7.19</b> was not sent.'])
-  await vi.advanceTimersByTimeAsync(900_000)
-  expect(told()[1]).toBe('Your case <b>Wound photo</b> was sent without its files.')
+  const look = async () => {
+    for (const { tellOfLeft } of [sendingCase, sendingItsFiles]) await tellOfLeft(root as unknown as MainRoot)
+    return tell.mock.calls.map(([text]) => text)
+  }
+  // Another tab may still be at it.
+  expect(await look()).toEqual([])
+  await vi.advanceTimersByTimeAsync(1_000_000)
+  const told = [
+    'Your case <b>Blood gas 7.19</b> was not sent.',
+    'Your case <b>Wound photo</b> was sent without its files.',
+  ]
+  expect([await look(), await look()]).toEqual([told, told])
   vi.useRealTimers()
 })

@@ -16,7 +16,6 @@ export const sendingCase = errand<CaseForm>({
 
 export const sendingItsFiles = errand<CaseForm>({
   kind: 'case-files',
-  time: 15 * 60_000,
   async findOut(root, form, since) {
     const { data: cases } = await ownCasesSince(root, since)
     const sent = cases?.find(isAbout(form))
