@@ -63,13 +63,31 @@ test('confirms an address once, and signs out whoever else is here', async ({ op
   await expect(page.getByRole('alert')).toHaveText('This link is not valid any more.')
 })
 
-test('people of another region choose it and sign in there', async ({ page }) => {
-  await page.goto('/')
+async function chooseAmerica(page: Page) {
   await page.getByRole('button', { name: 'Region: Australia' }).click()
   await page.getByRole('button', { name: 'United States' }).click()
   await expect(page.getByRole('button', { name: 'Region: United States' })).toBeVisible()
+}
+
+test('people of another region choose it and sign in there', async ({ page }) => {
+  await page.goto('/')
+  await chooseAmerica(page)
   await signIn(page, 'dana@zozi.example')
   await expect(page).toHaveURL('/messages')
+})
+
+test('all tabs find the server that knows the session, whichever region they have chosen', async ({
+  page,
+}) => {
+  const other = await page.context().newPage()
+  for (const tab of [page, other]) await tab.goto('/')
+  await chooseAmerica(other)
+  await signIn(page, 'amelia@zozi.example')
+  const isConnected = async (tab: Page) =>
+    expect.poll(async () => (await rootOf(tab)).evaluate((root) => root.wsConnected)).toBe(true)
+  for (const tab of [page, other]) await isConnected(tab)
+  await page.reload()
+  await isConnected(page)
 })
 
 test('a link that no longer upgrades a guest says so', async ({ page }) => {

@@ -39,6 +39,9 @@ const i18n = computed(() => {
 /** The region of the page and its words; they follow every change. */
 export const useI18n = () => ({ i18n, appRegion: readonly(appRegion), appLang, apiHost: readonly(apiHost) })
 
+/** What the next page begins with. */
+export const keepRegion = (): void => void persist.setItem('region', appRegion.value)
+
 /** Settles region and API host for the whole page. */
 export function useI18nActions(config: Pick<Config, 'host' | 'apiHost' | 'buildInfo'>) {
   if (!config) throw new Error('Requires config object')
@@ -48,7 +51,7 @@ export function useI18nActions(config: Pick<Config, 'host' | 'apiHost' | 'buildI
     const found = findApiHost(config.host, appRegion.value)
     if (!found) console.warn('apiHost not found')
     apiHost.value = config.apiHost = config.buildInfo.apiHost = found ?? 'unknown'
-    persist.setItem('region', appRegion.value)
+    keepRegion()
   }
 
   async function checkRegion(force = false): Promise<void> {

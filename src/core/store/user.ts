@@ -20,6 +20,7 @@ import { joinNames } from '../records/people'
 import { sameContent } from '../records/upsertable'
 import type { Root } from '../root'
 import { forgetUser, rootMixin } from '../root-mixin'
+import { keepRegion, useI18nActions } from '../region'
 import { readStoredSession, writeStoredSession } from '../stored-session'
 import type { AccountStore } from './account'
 import { _account } from './account'
@@ -212,8 +213,13 @@ export const _user = rootMixin<OwnUserStore>()({
     this.lastLogin = readStoredSession()
     this.$watch(
       () => this.lastLogin,
-      // Signing out removes the stored session by itself.
-      (session, before) => session && writeStoredSession(session, before),
+      (session, before) => {
+        // Signing out removes the stored session by itself.
+        if (!session) return
+        // Its region alone knows it, whatever another tab has chosen meanwhile.
+        if (session.userObj?.token !== before?.userObj?.token) keepRegion()
+        writeStoredSession(session, before)
+      },
       { flush: 'sync' },
     )
     this.when(this, 'router-ready', () => restoreSession(this))
@@ -249,6 +255,7 @@ export const _user = rootMixin<OwnUserStore>()({
     takeStoredSession() {
       const stored = readStoredSession()
       if (!stored?.userObj?.token) return
+      void useI18nActions(this.config).checkRegion(true)
       this.lastLogin = stored
       this.setUserObj(stored.userObj, 'stored')
       this.trigger('login-success')
