@@ -1,22 +1,22 @@
 /** How long messages are gathered, in milliseconds. */
 const window = 5
 
-/** Hands the first message on at once; those that follow close behind leave together. */
+/** Hands on at once what is said first; what follows close behind leaves together. */
 export function inBatches<T>(post: (messages: T[]) => void): (message: T) => void {
   let batch: T[] | undefined
-  const gather = () => {
+  const send = () => {
+    const full = batch!
+    batch = undefined
+    if (!full.length) return
+    post(full)
     batch = []
-    setTimeout(() => {
-      const full = batch ?? []
-      batch = undefined
-      if (!full.length) return
-      post(full)
-      gather()
-    }, window)
+    setTimeout(send, window)
   }
   return (message) => {
-    if (batch) return void batch.push(message)
-    post([message])
-    gather()
+    if (!batch) {
+      batch = []
+      queueMicrotask(send)
+    }
+    batch.push(message)
   }
 }

@@ -136,12 +136,16 @@ function stopConnecting(root: Root) {
 
 async function connect(root: Root) {
   const efforts = effortsOf(root)
-  void root.workerCheck()
   await efforts.statusKnown
   const auth = authOf(root.config, root.userObj, root.$route?.path)
-  if (root.serverStatus !== 'OK' || efforts.isPaused || !auth || root.yarv?.isAccepted) return
-  root.yarv?.connect(auth)
-  if (!efforts.retrying) retryAfter(root, firstPause(root), () => keepTrying(root, 'not accepted'))
+  const { yarv } = root
+  const mayConnect = root.serverStatus === 'OK' && !efforts.isPaused && auth && !yarv?.isAccepted
+  if (mayConnect) {
+    yarv?.connect(auth)
+    if (!efforts.retrying) retryAfter(root, firstPause(root), () => keepTrying(root, 'not accepted'))
+  }
+  // Its answer holds back no news of the connection.
+  void root.workerCheck()
 }
 
 /** Short breaks go unnoticed. */
