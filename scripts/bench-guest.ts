@@ -1,6 +1,3 @@
-import { readFileSync } from 'node:fs'
-import { join } from 'node:path'
-import { gzipSync } from 'node:zlib'
 import type { Page } from '@playwright/test'
 import { chromium } from '@playwright/test'
 import type { Sandbox } from '../sandbox/server'
@@ -10,13 +7,6 @@ import { chromiumArgs, chromiumPath } from './chromium'
 import { slowLine } from './slow-line'
 
 const addressField = '[data-qe-old="input:register:email"]'
-
-/** What the guests' page loads first: scripts and styles, compressed (KB). */
-export function guestWeight(siteFolder: string): number {
-  const page = readFileSync(join(siteFolder, 'index-guest.html'), 'utf8')
-  const files = [...page.matchAll(/(?:src|href)="(\/[^"]+\.(?:js|css))"/g)].map(([, path]) => path!)
-  return files.reduce((sum, path) => sum + gzipSync(readFileSync(join(siteFolder, path))).length, 0) / 1024
-}
 
 /** Until a guest can type an address, on a phone far away: the first time, and again (ms). */
 export async function measureGuestStarts(ports: { site: number; sandbox: Sandbox }, runs: number) {

@@ -1,3 +1,5 @@
+import { readFileSync, statSync } from 'node:fs'
+import { join } from 'node:path'
 import type { BrowserContext, Page } from '@playwright/test'
 import { chromium } from '@playwright/test'
 import { storedSession } from '../e2e/stored-session'
@@ -20,6 +22,14 @@ const asPeopleHaveIt = {
   forcedColors: null,
   contrast: null,
 } as const
+
+/** What a page loads first: scripts and styles, compressed (KB). */
+export function firstLoad(site: string, page: string): number {
+  const links = readFileSync(join(site, page), 'utf8').matchAll(
+    /(?:src|href)="(\/[^"]+-[\w-]+\.(?:js|css))"/g,
+  )
+  return [...links].reduce((sum, [, path]) => sum + statSync(join(site, `${path}.br`)).size, 0) / 1024
+}
 
 export interface Start {
   /** From the call of the page until the first row of the list is painted, and the first message (ms). */

@@ -2,8 +2,10 @@
  * How quick the client feels, measured on the built pages in Chromium against the stand-in server.
  * `npm run bench` prints one table; each figure is the median of several runs.
  */
+import { existsSync } from 'node:fs'
 import type { AddressInfo } from 'node:net'
 import { cpus } from 'node:os'
+import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { CDPSession, Page } from '@playwright/test'
 import { chromium } from '@playwright/test'
@@ -16,10 +18,11 @@ import { personUid } from '../sandbox/account/people'
 import { startSandbox } from '../sandbox/server'
 import { uidOf } from '../sandbox/uid'
 import type { MainRoot } from '../src/core/root'
-import { guestWeight, measureGuestStarts } from './bench-guest'
+import { measureGuestStarts } from './bench-guest'
 import { measureReconnect } from './bench-reconnect'
-import { measureSlowStarts, measureStarts } from './bench-start'
+import { firstLoad, measureSlowStarts, measureStarts } from './bench-start'
 import { chromiumArgs, chromiumPath } from './chromium'
+import { compressFiles } from './compress'
 
 const runs = 5
 const outDir = 'node_modules/.cache/zozi-bench'
@@ -27,19 +30,22 @@ const median = (values: number[]) => [...values].sort((a, b) => a - b)[Math.floo
 
 console.log('Building…')
 await build({ logLevel: 'error', build: { outDir, emptyOutDir: true } })
+await compressFiles(outDir)
 /** As hospitals should serve it: see docs/nginx.conf. */
-const keepFiles: Plugin = {
-  name: 'zozi:keep-files',
+const asInHospitals: Plugin = {
+  name: 'zozi:as-in-hospitals',
   configurePreviewServer: ({ middlewares }) =>
-    void middlewares.use(({ url = '' }, response, next) => {
+    void middlewares.use((request, response, next) => {
+      const { url = '' } = request
       if (/^\/(assets|guest|ms-teams)\/.+-[\w-]+\.\w+$/.test(url))
         response.setHeader('Cache-Control', 'public, max-age=31536000, immutable')
+      if (existsSync(join(outDir, `${url}.br`))) request.url += '.br'
       next()
     }),
 }
 const site = await preview({
   logLevel: 'silent',
-  plugins: [keepFiles],
+  plugins: [asInHospitals],
   build: { outDir },
   // Its answers would differ by origin, and no script that a part loaded as a file could be imported from the cache.
   preview: { port: 0, cors: false },
@@ -66,6 +72,7 @@ const medianOf = (starts: typeof cold, what: keyof (typeof cold)[0]) =>
   median(starts.map((start) => start[what]))
 // On a busy machine, what the page asks for some seconds later is counted too.
 const fewest = (what: 'scripts' | 'styles') => Math.min(...cold.map((start) => start[what]))
+report('First load: scripts and styles', firstLoad(outDir, 'index.html'), 214, 'KB')
 report('First conversation: scripts', fewest('scripts'), 8, 'files')
 report('… style sheets', fewest('styles'), 4, 'files')
 report('… list usable after a cold start', medianOf(cold, 'list'), 500)
@@ -79,7 +86,7 @@ report('… list usable after a reload', medianOf(slow.reloaded, 'list'), 600)
 report('… conversation readable after a reload', medianOf(slow.reloaded, 'thread'), 650)
 
 const guests = await measureGuestStarts({ site: port, sandbox }, runs)
-report('Guests: scripts and styles of the first load', guestWeight(outDir), 120, 'KB')
+report('Guests: scripts and styles of the first load', firstLoad(outDir, 'index-guest.html'), 120, 'KB')
 report('… sign-in usable after a cold start, 10 Mbit/s and 80 ms away', median(guests.cold), 1000)
 report('… and after a reload', median(guests.warm), 500)
 
