@@ -200,6 +200,17 @@ test('whoever corrects or takes back a message changes no other, and nothing tha
   await answerPrompt(page, 'Replace')
   await expect.poll(said).toContain('Bed 44: 5 mg at 8 and 12')
 
+  // Two corrections cross each other.
+  const tabs = [page, other]
+  for (const tab of tabs) {
+    await use(tab, 'at 8 and 12', 'Edit')
+    await editor(tab).press('End')
+    await editor(tab).pressSequentially(tab === page ? ', before meals' : ', not with grapefruit')
+  }
+  await Promise.all(tabs.map((tab) => editor(tab).press('Enter')))
+  const told = tabs.map((tab) => tab.getByText('Your correction has replaced a newer text'))
+  await expect.poll(async () => (await told[0]!.count()) + (await told[1]!.count())).toBe(1)
+
   // Before the server has the newest message, the key for it leads to no older one.
   sandbox.faults.rule({ name: 'send-chat-message', times: 1, delay: 3000, error: 'Refused' })
   await send(page, 'Bed 55: 50 mg')

@@ -21,10 +21,10 @@ import type {
 import { threadToolsKey } from './message-actions'
 import { ttButtonHTML } from './tool-buttons'
 
-/** How a message begins, with names in place of mentions, as markup. */
+/** How a message begins, with names in place of mentions, as markup. Its lines stay apart: each may be a dose. */
 export function quoteOf({ message }: MessageBody, length = 80): string {
   const text = notificationText(message?.replace(/\{@\w+:[^}]*:([^:}]+)\}/g, '@$1'))
-  return processHtmlTags(text.length > length ? `${text.slice(0, length)}…` : text)
+  return processHtmlTags(text.length > length ? `${text.slice(0, length)}…` : text).replaceAll('\n', '<br>')
 }
 
 const withoutFiles = (body: MessageBody, isRemoved: (file_uid?: string) => boolean) =>

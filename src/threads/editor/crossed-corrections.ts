@@ -1,0 +1,44 @@
+import { computed, inject, shallowRef, watch } from 'vue'
+import type { MessageBody } from '@/core/records/messages'
+import { useRoot } from '@/core/root'
+import { threadToolsKey } from '../tools/message-actions'
+import { quoteOf } from '../tools/thread-tools'
+
+type Text = MessageBody['message']
+
+interface Correction {
+  msg_id: number
+  /** As the server keeps it. */
+  text: Text
+  /** The versions that its writer knew by then. */
+  known: Text[]
+}
+
+/**
+ * Corrections of one message from two devices may cross each other, and the later one takes the place of what nobody
+ * has read. To be called with each that was saved.
+ */
+export function useCrossedCorrections() {
+  const root = useRoot()
+  const { thread } = inject(threadToolsKey)!
+  const saved = shallowRef<Correction>()
+
+  const replaced = computed(() => {
+    const { msg_id, text, known = [] } = saved.value ?? {}
+    const message = msg_id && thread.known(msg_id)
+    if (!message) return undefined
+    const versions = [...message.history.map(({ body }) => body), message.body]
+    const before = versions[versions.findLastIndex((body) => body.message === text) - 1]
+    return before && !known.includes(before.message) ? before : undefined
+  })
+  watch(replaced, (body) => {
+    if (!body) return
+    saved.value = undefined
+    root.$toaster.warn(`Your correction has replaced a newer text: “${quoteOf(body, Infinity)}”`, {
+      duration: null,
+      keepAlive: true,
+    })
+  })
+
+  return (correction: Correction) => (saved.value = correction)
+}
