@@ -1,6 +1,8 @@
-import { nextTick, onBeforeUnmount, onMounted, onScopeDispose, watch } from 'vue'
+import type { Ref } from 'vue'
+import { nextTick, onBeforeUnmount, onMounted, onScopeDispose, ref, watch } from 'vue'
 import { persist } from '@/core/persist'
 import { useWhen } from '@/core/use-when'
+import type { Changes, useRecordForm } from './record-form'
 import type { FieldPath } from './snapshot'
 import { makeSnapshot } from './snapshot'
 
@@ -61,6 +63,38 @@ export function useDraft<T>(key: string | undefined, read: () => T | null) {
     save,
     forget,
   }
+}
+
+/**
+ * The changes of a record wait in the browser, too, until they are saved or given up. One tab alone keeps them: what
+ * is still being written there must not go on in another. Gives whether they come from a page that was lost.
+ */
+export function useChangesDraft<F extends object>(
+  key: string,
+  { form, isDirty, unsaved, resume }: ReturnType<typeof useRecordForm<F>>,
+): Ref<boolean> {
+  const isResumed = ref(false)
+  const draft = useDraft<Changes<F>>(key, () => (isDirty.value ? unsaved() : null))
+  let isKept = false
+  let end = () => {}
+  const isOver = new Promise<void>((resolve) => (end = resolve))
+
+  function keep() {
+    isKept = true
+    const left = draft.restore()
+    if (left) resume(left)
+    isResumed.value = !!left
+    return isOver
+  }
+  // Pages that came over plain HTTP have no locks.
+  if (navigator.locks)
+    void navigator.locks.request(`draft ${key}`, { ifAvailable: true }, (lock) => lock && keep())
+  else void keep()
+  onScopeDispose(end)
+  watch([form, isDirty], () => isKept && draft.changed(), { deep: true })
+  watch(isDirty, (isLeft) => isLeft || (isResumed.value = false))
+
+  return isResumed
 }
 
 type Fields = Record<string, unknown>

@@ -9,6 +9,12 @@ export type Merge<F> = {
   [Field in keyof F]?: (before: F[Field], mine: F[Field], theirs: F[Field]) => F[Field]
 }
 
+/** Changed fields, and how they stood before. */
+export interface Changes<F> {
+  before: Partial<F>
+  mine: Partial<F>
+}
+
 /** The server may trim a text, and keep nothing of an empty one. */
 const asKept = (value: unknown) => (typeof value === 'string' ? value.trim() : value) || null
 
@@ -126,6 +132,20 @@ export function useRecordForm<F extends object>(
     }
   }
 
+  /** What a lost page leaves to the next one. */
+  const unsaved = (): Changes<F> => {
+    const { original } = snapshot.value
+    return { before: changes(form, original), mine: changes(original, form) }
+  }
+
+  /** Goes on as if the form had been open all the time. */
+  function resume({ before, mine }: Changes<F>) {
+    seen = { ...seen, ...before }
+    snapshot.value = makeSnapshot({ ...snapshot.value.original, ...before }, keys)
+    Object.assign(form, mine)
+    follow()
+  }
+
   /** Gives up what was changed. */
   function reset() {
     seen = present(read())
@@ -133,5 +153,5 @@ export function useRecordForm<F extends object>(
     snapshot.value = makeSnapshot(seen, keys)
   }
 
-  return { form, snapshot, isDirty, save, reset }
+  return { form, snapshot, isDirty, save, reset, unsaved, resume }
 }
