@@ -311,11 +311,53 @@ test('what two tabs write about a patient in the same moment stays, and no numbe
   await expect.poll(() => record.card.identifiers).toEqual([{ label: 'Bed', value: '178' }, bag])
 })
 
+test('changes of a card outlive their page, and join what others have written by then', async ({
+  openAs,
+  sandbox,
+}) => {
+  const patient_uid = uidOf('patient:edith-marlowe')
+  const stored = sandbox.world.patients.get(patient_uid)!.card
+  const page = await openAs('amelia', `${card('edith-marlowe')}/edit`)
+  const name = (tab: Page) => tab.getByTestId('input:first_name')
+  const write = async (tab: Page, line: string) => {
+    await tab.getByTestId('input:clinical_info').press('End')
+    await tab.getByTestId('input:clinical_info').pressSequentially(`\n${line}`)
+    await tab.waitForTimeout(600)
+  }
+  await name(page).fill('Edie')
+  await write(page, 'No sulfonamides')
+  // What is still being written stays in its tab.
+  const other = await page.context().newPage()
+  await other.goto(`${card('edith-marlowe')}/edit`)
+  await expect(name(other)).toHaveValue('Edith')
+  await page.close()
+  const patientObj = { clinical_info: `${stored.clinical_info}\nPenicillin: anaphylaxis` }
+  await sandbox.faults.act({
+    as: personUid('amelia'),
+    requests: [['update-patient', { patient_uid, patientObj }]],
+  })
+  await other.reload()
+  await expect(name(other)).toHaveValue('Edie')
+  await other.getByTestId('patient-edit').locator('[type=submit]').click()
+  await expect(other.getByTestId('patient-card')).toContainText('Edie Marlowe')
+  expect(stored.clinical_info).toMatch(/No sulfonamides\nPenicillin: anaphylaxis$/)
+
+  await other.getByTestId('action:toggle-edit-clinical').click()
+  await write(other, 'Warfarin 5 mg')
+  await other.reload()
+  await expect(other.getByTestId('input:clinical_info')).toHaveValue(/\nWarfarin 5 mg$/)
+  await other.getByTestId('action:save-clinical').click()
+  await expect(other.getByTestId('input:clinical_info')).toHaveCount(0)
+  await other.reload()
+  await expect(other.getByTestId('patient-card')).toContainText('Warfarin 5 mg')
+  await expect(other.getByTestId('input:clinical_info')).toHaveCount(0)
+})
+
 test('a note that is not added is told where its writer does not see that', async ({ openAs, sandbox }) => {
   const patient_uid = uidOf('patient:mabel-thistlewood')
   const page = await openAs('dmitri', card('mabel-thistlewood'))
   const field = page.getByTestId('chat-input').locator('[contenteditable]').first()
-  const told = page.getByText('Your note about Mabel Thistlewood was not added')
+  const told = page.getByText('What you wrote about Mabel Thistlewood was not saved')
   sandbox.faults.rule({ name: 'add-patient-note', error: 'The archive is closed', times: 1 })
   await field.fill('Potassium 6.9')
   await field.press('Enter')
@@ -341,11 +383,26 @@ test('a voice note that is refused after its dialog was closed can be sent again
   await record.click()
   await expect(record).toHaveAccessibleName('Stop recording')
   await record.click()
+  const upload = page.getByTestId('record-audio').getByTestId('action:upload')
+  // It also outlives that a colleague locks the card for a while.
+  const patient_uid = uidOf('patient:harold-finchley')
+  const lock = (locked: boolean) => {
+    sandbox.world.patients.get(patient_uid)!.card.locked = locked
+    const requests = [['patient-add-tag', { patient_uid, tag: `${locked}` }]] as [never]
+    return sandbox.faults.act({ as: personUid('amelia'), requests })
+  }
+  await lock(true)
+  await expect(page.getByTestId('chat-input')).toHaveCount(0)
+  await upload.click()
+  await expect(page.getByText('This patient card takes no more notes')).toBeVisible()
+  await lock(false)
+  await expect(page.getByTestId('chat-input')).toHaveCount(1)
+
   const name = 'add-patient-voice-note'
   let isAsked = false
   sandbox.onRequest = (asked) => (isAsked ||= asked === name)
   sandbox.faults.rule({ name, delay: 1000, error: 'The archive is closed', times: 1 })
-  await page.getByTestId('record-audio').getByTestId('action:upload').click()
+  await upload.click()
   await expect.poll(() => isAsked).toBe(true)
   await page.keyboard.press('Escape')
   await page.getByTestId('patient-list-item|Edith Marlowe').click()

@@ -8,7 +8,7 @@ import { quoteOf } from '@/threads/tools/thread-tools'
 /** What somebody has written about a patient may have to go elsewhere. */
 export const tellLostWords = (root: Root, name: string, message: string): unknown =>
   root.$toaster.warn(
-    `Your note about <b>${processHtmlTags(name)}</b> was not added: “${quoteOf({ message }, Infinity)}”`,
+    `What you wrote about <b>${processHtmlTags(name)}</b> was not saved: “${quoteOf({ message }, Infinity)}”`,
     { duration: null, keepAlive: true },
   )
 

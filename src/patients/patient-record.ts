@@ -2,6 +2,7 @@ import { computed, watch } from 'vue'
 import type { Envelope } from '@/core/protocol/envelope'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
+import { patience } from '@/core/socket/messages'
 import type { Stay } from '@/shared/forms/stay'
 
 /** The patient of a screen: the one that the embedding screen names, else the route's. A screen serves one for life. */
@@ -31,7 +32,13 @@ export function changeCard(
     return fresh.error ? fresh : change()
   }
   // Pages that came over plain HTTP have no locks.
-  return navigator.locks?.request(`card ${patient_uid}`, save) ?? save()
+  if (!navigator.locks) return save()
+  // A phone may have put the tab to sleep whose turn it is: nobody waits longer for it than for the server.
+  const signal = AbortSignal.timeout(patience)
+  return navigator.locks.request(`card ${patient_uid}`, { signal }, save).catch((failure: unknown) => {
+    if (failure !== signal.reason) throw failure
+    return save()
+  })
 }
 
 /** The patient of a form. It closes onto their card, also when the user may not see them any more. */

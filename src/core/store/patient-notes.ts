@@ -18,6 +18,8 @@ export interface PatientNotesStore {
    * it was refused; with the same key it is sent again. Until then it outlives a reload.
    */
   addPatientNote(patient_uid: string, note: string, key?: number): Promise<Envelope<PatientLog>>
+  /** Takes back a note that was not added. After a lost answer it may have been: then the stored one is given. */
+  discardPatientNote(patient_uid: string, key: number): Promise<Envelope<PatientLog>>
   editPatientNote(patient_uid: string, log_id: number, body: PatientLog['body']): Promise<Envelope>
   /** Sends the first of the files. */
   addPatientVoiceNote(patient_uid: string, files: Partial<FileObj>[]): Promise<Envelope>
@@ -131,6 +133,17 @@ export const _patientNotes = rootMixin<PatientNotesStore>()({
       return reply
     },
 
+    async discardPatientNote(patient_uid, key) {
+      const { error } = await this.getPatientLogs({ patient_uid, opts: { type: 'notes', limit: 100 } })
+      if (error) return { error }
+      const { logs } = PatientObjs(this.patientObjStore).get(patient_uid, true)
+      const index = logs.findIndex((log) => log.key === key)
+      if (!logs[index]?.failed) return { data: logs[index] }
+      logs.splice(index, 1)
+      unsent.forget(patient_uid, key)
+      return {}
+    },
+
     editPatientNote(patient_uid, log_id, body) {
       return this.wsApi('edit-patient-note', { patient_uid, log_id, body })
     },
@@ -153,9 +166,13 @@ export const _patientNotes = rootMixin<PatientNotesStore>()({
 
     async getPatientLogs(payload) {
       const reply = await this.wsApi('get-patient-logs', payload)
+      const { data = [] } = reply
       const patient = PatientObjs(this.patientObjStore).get(payload.patient_uid)
-      if (patient?.logs.some(({ pending }) => pending))
-        patient.logs = patient.logs.filter((log) => !log.pending || isAwaited(log, reply.data ?? []))
+      for (const log of patient?.logs.filter((log) => log.pending && !isAwaited(log, data)) ?? [])
+        putNote(
+          patient!,
+          data.find((stored) => isSameNote(stored, log))!,
+        )
       return reply
     },
 

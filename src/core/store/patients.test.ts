@@ -288,6 +288,20 @@ describe('notes', () => {
     expect(notes()).toMatchObject([{ log_id: 51 }, { failed: true, body: { note: 'two' } }])
   })
 
+  it('takes back a note only when the server does not have it', async () => {
+    const { root, push, answers } = setUp()
+    push('patient-push', harold({ logs: [] }))
+    for (const text of ['one', 'two']) await root.addPatientNote('harold', text)
+    const { logs } = root.patientObjStore[0]!
+    const [one, two] = logs.map(({ key }) => key!)
+    expect(await root.discardPatientNote('harold', one!)).toHaveProperty('error')
+    expect(root.patientObjStore[0]!.logs).toHaveLength(2)
+    answers['get-patient-logs'] = { data: [{ ...stored, key: two }] }
+    expect(await root.discardPatientNote('harold', one!)).toEqual({})
+    expect(await root.discardPatientNote('harold', two!)).toMatchObject({ data: { log_id: 51 } })
+    expect(root.patientObjStore[0]!.logs).toMatchObject([{ log_id: 51 }])
+  })
+
   it('keeps what did not arrive over a reload, until the server tells that it did', async () => {
     const reload = () => {
       const next = setUp()
