@@ -110,6 +110,13 @@ test('whoever loses a case to a colleague hears of it on any screen', async ({ o
   await expect(toast).toContainText('Dmitri Volkov has claimed your case')
   await toast.getByRole('button', { name: 'view' }).click()
   await expect(page).toHaveURL(new RegExp(inTeam(icu, one.case_id)))
+  await page.getByTestId('main-menu').getByText('Patients', { exact: true }).click()
+
+  for (const state of ['CLOSED', 'OPEN'] as const) {
+    Object.assign(one, { claimed_by: personUid('amelia'), state })
+    pushCases(sandbox.world, one.group_uid)
+  }
+  await expect(toast).toContainText('This case has been reopened and is yours again')
 })
 
 test('whoever claims a case a moment too late is told who has it', async ({ openAs, sandbox }) => {

@@ -40,8 +40,8 @@ export interface BusEvents {
     status_weight?: number
     priority_weight?: number
   }
-  /** An open case was the user's, and is now somebody else's. */
-  'case-taken-over': CaseRecord
+  /** An open case was the user's and is now somebody else's, or has been reopened and is theirs again. */
+  'case-changed-hands': CaseRecord
   /** Somebody has corrected a note, which may be older than those that the patient's record holds. */
   'updated-patient-note': PatientLog
   'rtc-kill-call': string

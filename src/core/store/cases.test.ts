@@ -171,13 +171,18 @@ describe('case pushes', () => {
     const { root, push, answers } = setUp()
     push('case-push', [caseOf('icu:1', claimed), caseOf('icu:2', claimed), caseOf('icu:3', claimed)])
     answers['get-case-objs'] = { data: [caseOf('icu:1', { claimed_by: 'tom' }), caseOf('icu:3', claimed)] }
-    const taken = vi.fn()
-    root.when(root, 'case-taken-over', ({ case_key, claimed_by }) => taken(case_key, claimed_by))
+    const heard = vi.fn()
+    root.when(root, 'case-changed-hands', ({ case_key, claimed_by }) => heard(case_key, claimed_by))
     root.trigger('connected')
     await vi.advanceTimersByTimeAsync(100)
     expect(root.myClaimedAndIncomingCases.map((record) => record.case_key)).toEqual(['icu:3'])
     expect(root.knownCase('icu:2')._loadState).toBe('NOT_FOUND')
-    expect(taken.mock.calls).toEqual([['icu:1', 'tom']])
+    push('case-push', caseOf('icu:3', { ...claimed, state: 'CLOSED' }))
+    push('case-push', caseOf('icu:3', claimed))
+    expect(heard.mock.calls).toEqual([
+      ['icu:1', 'tom'],
+      ['icu:3', 'amelia'],
+    ])
   })
 
   it('wake no view that has nothing to do with them', async () => {

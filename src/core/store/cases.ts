@@ -170,11 +170,13 @@ export const _cases = rootMixin<CasesStore>()({
         return { ...item, _loadState: isThere ? 'OK' : 'NOT_FOUND' }
       })
       const { user_uid } = this.userObj
-      const isTaken = ({ case_key, claimed_by }: Partial<CaseRecord>) =>
-        claimed_by && claimed_by !== user_uid && ownCases(this).claimed.has(case_key!)
-      const taken = list.filter(isTaken).map(({ case_key }) => known.get(case_key!, true))
+      const changesHands = ({ case_key, claimed_by, state }: Partial<CaseRecord>) =>
+        claimed_by === user_uid
+          ? state === 'OPEN' && known.get(case_key)?.state === 'CLOSED'
+          : claimed_by && ownCases(this).claimed.has(case_key!)
+      const passed = list.filter(changesHands).map(({ case_key }) => known.get(case_key!, true))
       fileCases(this, known.upsert(list, 'COMPARE'))
-      for (const record of taken) this.trigger('case-taken-over', record)
+      for (const record of passed) this.trigger('case-changed-hands', record)
     },
 
     knownCase: function (this: Root, key: string | string[] | null | undefined) {

@@ -50,10 +50,11 @@ function endCall({ $toaster }: Root, callUid: string) {
 /** Milliseconds that the first screen has for itself. */
 const startsAfter = 5000
 
-/** Only of a case that is known to be the user's can be told that somebody takes it over. */
+/** Only of a case that is known to be the user's can be told that somebody takes it over, or reopens it. */
 const learnOwnCases = perUser(async (root) => {
   await wait(startsAfter)
-  await root.getMyTeamCases({ filters: { claimed: true, claimedByUser: true } })
+  for (const state of ['OPEN', 'CLOSED'] as const)
+    await root.getMyTeamCases({ filters: { state: [state], claimed: true, claimedByUser: true } })
 })
 
 export const notifications = rootMixin<NotificationsStore>()({
@@ -93,7 +94,9 @@ export const notifications = rootMixin<NotificationsStore>()({
       if (!endedCalls.has(callUid)) await toastNotify(this, payload)
     })
     if (!this.config.isGuestApp) this.when(this, 'connected', () => void learnOwnCases(this))
-    this.when(this, 'case-taken-over', async (record) => (await loadMessages()).toastTakenCase(this, record))
+    this.when(this, 'case-changed-hands', async (record) =>
+      (await loadMessages()).toastCaseOwner(this, record),
+    )
     this.when(this, 'incoming-push-notification', async (payload) =>
       (await loadMessages()).pushNotify(this, payload as NotificationPayload),
     )

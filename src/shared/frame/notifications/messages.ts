@@ -94,16 +94,18 @@ export async function toastNotify(root: Root, payload: NotificationPayload): Pro
   if (!isSilent(root, payload)) playMessageSound(root)
 }
 
-/** Whoever doesn't look at the case would go on believing that it is theirs. */
-export async function toastTakenCase(root: Root, record: CaseRecord): Promise<void> {
+/** Whoever doesn't look at the case would go on believing that it is theirs, or closed. */
+export async function toastCaseOwner(root: Root, record: CaseRecord): Promise<void> {
   const { case_key, group_uid, team_uid, case_id, individual_uid, subject, claimed_by } = record
   const isHere = stayAt(root)
   if ((group_uid && (await isThreadShown(group_uid))) || !claimed_by) return
   await root.getKnownUsers(claimed_by)
   if (!isHere()) return
   const name = processHtmlTags(root.knownUser(claimed_by).fullName || 'Somebody else')
-  root.$toaster.show(`<b>${processHtmlTags(subject ?? '')}</b><p>${name} has claimed your case.</p>`, {
-    key: `taken:${case_key}`,
+  const isBack = claimed_by === root.userObj.user_uid
+  const news = isBack ? 'This case has been reopened and is yours again.' : `${name} has claimed your case.`
+  root.$toaster.show(`<b>${processHtmlTags(subject ?? '')}</b><p>${news}</p>`, {
+    key: `owner:${case_key}`,
     className: 'warn',
     duration: null,
     keepAlive: true,
