@@ -35,7 +35,7 @@ async function open(props: object, patients?: object[]) {
       isDesktop: true,
       myPatientsSkel: patients ?? [...known, ...others],
       onlyKnownPatientTags: [],
-      birthdaysOfNamesakes: new Map(),
+      marksOfNamesakes: new Map(),
       onboardingStatusPatients: { isDone: true },
       getMyPatients: async () => ({ keys: [], hasMore: false, lastLoaded: {} }),
       getMyPatientsTags: async () => {},

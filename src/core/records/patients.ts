@@ -113,6 +113,8 @@ export interface PatientSkel {
   _isInOrOutBound: boolean
   _logRead: boolean
   _name: string | null
+  /** The patient's number, or else their first identifier. */
+  _number: string | null
   _primaryCarer: string | null
   _read: boolean
   _s: string
@@ -139,6 +141,7 @@ export const PatientSkels = Upsertable<PatientSkel, 'patient_uid'>('patient_uid'
   _isInOrOutBound: false,
   _logRead: false,
   _name: null,
+  _number: null,
   _primaryCarer: null,
   _read: false,
   _s: '',

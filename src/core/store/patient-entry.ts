@@ -14,7 +14,7 @@ export const patientName = (patient: PatientRecord): string =>
 
 /** A name that tells the patient from others of the same name. */
 export const patientLabel = (root: Root, patient_uid: string, name?: string | null): string =>
-  [name, root.birthdaysOfNamesakes.get(patient_uid)].filter(Boolean).join(', ')
+  [name, root.marksOfNamesakes.get(patient_uid)].filter(Boolean).join(', ')
 
 /** What the patient list shows, sorts and filters of a patient. */
 export function patientEntry(patient: PatientRecord, level: PatientLevel): PatientSkel {
@@ -22,6 +22,7 @@ export function patientEntry(patient: PatientRecord, level: PatientLevel): Patie
   // The server may send nothing in the place of an empty list.
   const subs = patient.subs ?? []
   const logs = patient.logs ?? []
+  const [number] = (patient.identifiers ?? []).flatMap(({ value }) => (typeof value === 'string' ? value : []))
   const isPrimary = level === 'PRIMARY'
   const { inbound, referrals, handovers, any } = pendingCare({ subs, level })
   const outbound = referrals.length ? 'OUTBOUND_REFERRAL' : handovers.length ? 'OUTBOUND_HANDOVER' : null
@@ -59,6 +60,7 @@ export function patientEntry(patient: PatientRecord, level: PatientLevel): Patie
     _status: inbound ?? outbound ?? level,
     _primaryCarer: subs.find((sub) => sub.level === 'PRIMARY')?.user_uid ?? null,
     _name: patientName(patient),
+    _number: patient.patient_id || number || null,
     _s: [patientName(patient), clinical_info ?? '', placeText].join(' '),
     _dob: patient.dob ? dayOf(patient.dob) : null,
     _clinical_info_trim: clinical_info?.slice(0, 110) || null,

@@ -334,16 +334,25 @@ it('joins read marks and sends none for the words of a route', async () => {
   ])
 })
 
-it('tells patients of one name apart by their birthdays', () => {
+it('tells patients of one name apart by their birthdays, and twins by their numbers', () => {
   const { root, push } = setUp()
   push('patient-push', [
     harold({ dob: '1951-08-09' }),
     harold({ patient_uid: 'son', first_name: ' harold', dob: '1980-01-01T00:00:00.000Z' }),
     harold({ patient_uid: 'ines', first_name: 'Ines', dob: '1960-02-02' }),
+    harold({ patient_uid: 'one', first_name: 'Baby', dob: '2026-12-24', patient_id: '4410872' }),
+    harold({
+      patient_uid: 'other',
+      first_name: 'Baby',
+      dob: '2026-12-24',
+      identifiers: [{ label: 'MRN', value: '7741902' }],
+    }),
   ])
-  expect([...root.birthdaysOfNamesakes]).toEqual([
+  expect([...root.marksOfNamesakes]).toEqual([
     ['harold', 'Aug 09 1951'],
     ['son', 'Jan 01 1980'],
+    ['one', 'Dec 24 2026, 4410872'],
+    ['other', 'Dec 24 2026, 7741902'],
   ])
 })
 

@@ -38,8 +38,8 @@ interface PatientRecordsStore extends PushHandlers<PatientPushes> {
   /** Newest first. */
   myPatientsSkel: PatientSkel[]
   myDormantPatients: PatientSkel[]
-  /** By uid, of those whose names alone don't tell them apart. */
-  birthdaysOfNamesakes: Map<string, string>
+  /** By uid, the birthdays of those whose names alone don't tell them apart; twins have their numbers, too. */
+  marksOfNamesakes: Map<string, string>
   onlyKnownPatientTags: string[]
   /** The tags of the user's own patients that are not archived. */
   onlyKnownActivePatientTags: string[]
@@ -170,14 +170,21 @@ export const _patients = rootMixin<PatientRecordsStore>()({
         (entry) => !entry.archived && !entry._isInOrOutBound && entry.last_update <= limit,
       )
     },
-    birthdaysOfNamesakes() {
+    marksOfNamesakes() {
       const byName = new Map<string, PatientSkel[]>()
       for (const entry of this.myPatientSkelStore) {
         const name = wordsOf(entry._name).join(' ')
         byName.set(name, [...(byName.get(name) ?? []), entry])
       }
-      const namesakes = [...byName.values()].filter(({ length }) => length > 1).flat()
-      return new Map(namesakes.map(({ patient_uid, _dob }) => [patient_uid, formatCompactDate(_dob)]))
+      const markOf = ({ _dob, _number }: PatientSkel, namesakes: PatientSkel[]) => {
+        const hasTwin = namesakes.filter((other) => other._dob === _dob).length > 1
+        return [formatCompactDate(_dob), hasTwin && _number].filter(Boolean).join(', ')
+      }
+      return new Map(
+        [...byName.values()]
+          .filter(({ length }) => length > 1)
+          .flatMap((namesakes) => namesakes.map((one) => [one.patient_uid, markOf(one, namesakes)])),
+      )
     },
     onlyKnownPatientTags() {
       return unique(this.myPatientsTags).sort()

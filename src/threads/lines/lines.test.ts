@@ -164,7 +164,7 @@ test.each<[string, string | string[], object, string]>([
   const knownPatient = (uid: string) => patients[uid]
   const { text } = drawLine('thread-line-patient', body, more, {
     knownPatient,
-    birthdaysOfNamesakes: new Map(),
+    marksOfNamesakes: new Map(),
   })
   expect(bare(text())).toBe(bare(`Tom Aldridge 7:49 AM ${shown}`))
 })
@@ -174,7 +174,7 @@ test.each([
   [inRespiratoryChat, '/teams/resp/patient/harold'],
 ])('a shared patient opens where the viewer is: %o', ($route, path) => {
   const $router = { push: vi.fn() }
-  const members = { $route, $router, knownPatient: () => harold, birthdaysOfNamesakes: new Map() }
+  const members = { $route, $router, knownPatient: () => harold, marksOfNamesakes: new Map() }
   const { element } = drawLine(
     'thread-line-patient',
     entry(1, '', { attachedPatient: 'harold' }),
