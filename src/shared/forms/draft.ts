@@ -66,8 +66,8 @@ export function useDraft<T>(key: string | undefined, read: () => T | null) {
 }
 
 /**
- * The changes of a record wait in the browser, too, until they are saved or given up. One tab alone keeps them: what
- * is still being written there must not go on in another. Gives whether they come from a page that was lost.
+ * The changes of a record wait in the browser, too, until they are saved or given up. The tab in which they are made
+ * keeps them alone: what is still being written must not go on in another. Gives whether they come from a lost page.
  */
 export function useChangesDraft<F extends object>(
   key: string,
@@ -75,24 +75,35 @@ export function useChangesDraft<F extends object>(
 ): Ref<boolean> {
   const isResumed = ref(false)
   const draft = useDraft<Changes<F>>(key, () => (isDirty.value ? unsaved() : null))
-  let isKept = false
-  let end = () => {}
-  const isOver = new Promise<void>((resolve) => (end = resolve))
+  let isOver = false
+  let letGo: (() => void) | undefined
 
-  function keep() {
-    isKept = true
-    const left = draft.restore()
+  function hold(lock: unknown) {
+    if (!lock || isOver) return
+    const left = isDirty.value ? null : draft.restore()
+    if (!left && !isDirty.value) return
     if (left) resume(left)
     isResumed.value = !!left
-    return isOver
+    draft.changed()
+    return new Promise<void>((resolve) => (letGo = resolve))
   }
   // Pages that came over plain HTTP have no locks.
-  if (navigator.locks)
-    void navigator.locks.request(`draft ${key}`, { ifAvailable: true }, (lock) => lock && keep())
-  else void keep()
-  onScopeDispose(end)
-  watch([form, isDirty], () => isKept && draft.changed(), { deep: true })
-  watch(isDirty, (isLeft) => isLeft || (isResumed.value = false))
+  const claim = () =>
+    navigator.locks ? navigator.locks.request(`draft ${key}`, { ifAvailable: true }, hold) : hold(true)
+
+  void claim()
+  watch([form, isDirty], () => (letGo ? draft.changed() : isDirty.value && claim()), { deep: true })
+  watch(isDirty, (isLeft) => {
+    if (isLeft) return
+    isResumed.value = false
+    draft.save()
+    letGo?.()
+    letGo = undefined
+  })
+  onScopeDispose(() => {
+    isOver = true
+    letGo?.()
+  })
 
   return isResumed
 }
