@@ -22,7 +22,9 @@ export function patientEntry(patient: PatientRecord, level: PatientLevel): Patie
   // The server may send nothing in the place of an empty list.
   const subs = patient.subs ?? []
   const logs = patient.logs ?? []
-  const [number] = (patient.identifiers ?? []).flatMap(({ value }) => (typeof value === 'string' ? value : []))
+  const [number] = (patient.identifiers ?? []).flatMap(({ value }) =>
+    typeof value === 'string' ? value : [],
+  )
   const isPrimary = level === 'PRIMARY'
   const { inbound, referrals, handovers, any } = pendingCare({ subs, level })
   const outbound = referrals.length ? 'OUTBOUND_REFERRAL' : handovers.length ? 'OUTBOUND_HANDOVER' : null

@@ -39,11 +39,13 @@ export function usePatientLogs(patient: () => PatientObj, kind: LogKind, limit: 
     if (earlier.has(log.log_id)) earlier.set(log.log_id, log)
   })
 
+  /** What has not been added yet comes first: the clock of the device may be wrong. */
+  const timeOf = ({ pending, timestamp }: PatientLog) => (pending ? Infinity : timestamp)
   const all = computed(() => {
     const byId = new Map([...earlier, ...patient().logs.map((log) => [log.log_id, log] as const)])
     return [...byId.values()]
       .filter((log) => isOfKind(kind)(log) && !log.media)
-      .sort((a, b) => b.timestamp - a.timestamp || b.log_id - a.log_id)
+      .sort((a, b) => timeOf(b) - timeOf(a) || b.log_id - a.log_id)
   })
   const shown = computed(() => (hardLimit ? all.value.slice(0, hardLimit) : all.value))
 
