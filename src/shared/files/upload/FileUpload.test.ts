@@ -128,7 +128,8 @@ test('whoever leaves while it is being sent is asked nothing, and gets a refused
 test('takes known types only, and no more than the limit of a phone', async () => {
   const { toasts, onUpload, drop, press } = setUp({ appType: 'app' })
   await drop('a.zip', 'b.xls', 'c.pdf', 'd.pdf', 'e.pdf', 'f.pdf')
-  expect(toasts).toEqual(['File type not supported'])
+  const leftOut = 'One file was not added: no more than 4 can go together'
+  expect(toasts).toEqual(['File type not supported', leftOut])
   await press('Upload')
   await vi.waitFor(() => expect(onUpload).toHaveBeenCalled())
   const [{ files: stored }] = onUpload.mock.calls[0] as [{ files: { file_uid: string; mime: string }[] }]

@@ -56,8 +56,16 @@ export function useUploadList(filelimit: () => number) {
 
   const refuse = () => root.$toaster.error('File type not supported')
 
+  /** Nobody may believe that everything goes that they have chosen. */
+  let leftOut = 0
+  function tellLeftOut() {
+    const files = leftOut > 1 ? `${leftOut} files were` : 'One file was'
+    if (leftOut) root.$toaster.warn(`${files} not added: no more than ${limit.value} can go together`)
+    leftOut = 0
+  }
+
   function add(file: PickedFile) {
-    if (isFull.value) return
+    if (isFull.value) return void leftOut++
     const mime = detectMime(file.dataURI)
     if (forbiddenMime.some((forbidden) => mime.includes(forbidden))) refuse()
     else files.value.push({ ...file, id: ++lastId, mime, status: null })
@@ -72,6 +80,7 @@ export function useUploadList(filelimit: () => number) {
       if ((failure as Error).message !== 'INVALID_FILE') throw failure
       root.$toaster.error('File too large or invalid. Please choose a different file.')
     }
+    tellLeftOut()
   }
 
   const pick = (source: FileSource = 'photos') =>
@@ -79,7 +88,11 @@ export function useUploadList(filelimit: () => number) {
 
   /** Takes what was dropped or pasted, as far as there is room for it. */
   async function addFiles(given: File[]) {
-    for (const file of given) if (!isFull.value) await take(getFile(file))
+    for (const file of given) {
+      if (isFull.value) leftOut++
+      else await take(getFile(file))
+    }
+    tellLeftOut()
   }
 
   async function send(file: UploadEntry, bucket: string, signal: AbortSignal) {
