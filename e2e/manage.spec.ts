@@ -53,13 +53,16 @@ test('a group gets another name, picture and member, and loses one', async ({ op
   await expect(tom.getByTestId('back-header')).not.toContainText('Samir')
 })
 
-test('a chat is locked and opened again', async ({ openAs }) => {
+test('a chat is locked and opened again, and takes nobody their words', async ({ openAs }) => {
   const page = await openAs('amelia', thread('hana'))
+  const hana = await openAs('hana', thread('hana'))
+  await hana.locator('.at-bottom').getByRole('textbox').fill('Potassium 6.8')
   await openFromOptions(page, 'Manage Chat')
   const lock = page.getByRole('switch')
   await lock.click()
   await answerPrompt(page, 'No')
   await expect(lock).toBeChecked()
+  await expect(hana.getByText('What you wrote was not sent: “Potassium 6.8”')).toBeVisible()
   await page.getByRole('button', { name: 'Chat', exact: true }).click()
   await expect(page.getByText('You have locked this chat')).toBeVisible()
   await openFromOptions(page, 'Manage Chat')
