@@ -3,4 +3,5 @@ import { build } from 'vite'
 import { compressFiles } from './compress'
 
 await build()
-await compressFiles('dist')
+// A phone has the files already.
+if (process.env.VITE_ZOZI_APP_TYPE !== 'app') await compressFiles('dist')
