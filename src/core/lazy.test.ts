@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Component } from 'vue'
 import { createApp, defineComponent, h, nextTick, ref } from 'vue'
-import { lazy, onMissingPart } from './lazy'
+import { lazy, loadInTheEnd, onMissingPart } from './lazy'
 
 const tell = vi.fn()
 onMissingPart(tell)
@@ -67,4 +67,11 @@ test('what belongs to the page comes as soon as it can', async () => {
   await vi.advanceTimersByTimeAsync(60_000)
   expect(text()).toBe('here')
   expect(tell).toHaveBeenCalledOnce()
+})
+
+test('what works unseen comes as soon as it can, and nobody hears of it', async () => {
+  const part = loadInTheEnd(after(6))
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(await part).toBe(Part)
+  expect(tell).not.toHaveBeenCalled()
 })

@@ -53,10 +53,14 @@ async function loadAtLast<Part>(load: Load<Part>): Promise<Part> {
     try {
       return await load()
     } catch {
-      // The user knows.
+      // There is always a next time.
     }
   }
 }
+
+/** Tries until it is there. For what must not be missing for as long as the page lives, though nobody has asked for it. */
+export const loadInTheEnd = <Part>(load: Load<Part>): Promise<Part> =>
+  loadPatiently(load).catch(() => loadAtLast(load))
 
 /**
  * A component that loads when it is first shown. What can be closed counts as closed when it could not be loaded, so

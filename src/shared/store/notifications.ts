@@ -1,5 +1,5 @@
 import type { NotificationPayload } from '@/core/protocol/unreads'
-import { loadPart, loadPatiently, soon } from '@/core/lazy'
+import { loadInTheEnd, loadPart, soon } from '@/core/lazy'
 import { perUser } from '@/core/per-root'
 import type { Root } from '@/core/root'
 import { rootMixin } from '@/core/root-mixin'
@@ -33,8 +33,8 @@ const loadMessages = () =>
     messages = undefined
     throw failure
   }))
-const importSounds = () => loadPatiently(() => import('../frame/notifications/sounds'))
-const loadWebPush = () => loadPatiently(() => import('../frame/notifications/web-push'))
+const importSounds = () => loadInTheEnd(() => import('../frame/notifications/sounds'))
+const loadWebPush = () => loadInTheEnd(() => import('../frame/notifications/web-push'))
 
 const hasSystemNotifications = 'Notification' in window
 const canPush = 'serviceWorker' in navigator && 'PushManager' in window && hasSystemNotifications
