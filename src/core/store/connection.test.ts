@@ -178,6 +178,24 @@ it('waits for the end of a maintenance', async () => {
   expect(server.sockets).not.toHaveLength(0)
 })
 
+it('connects nobody to a server that comes back in a maintenance before that ends', async () => {
+  const { root } = openPage()
+  await connect()
+  server.isDown = true
+  server.socket.cut()
+  await vi.advanceTimersByTimeAsync(10_000)
+  status = 'maintenance'
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(root.serverStatus).toBe('maintenance')
+  server.isDown = false
+  const { length } = server.sockets
+  await vi.advanceTimersByTimeAsync(150_000)
+  expect(server.sockets).toHaveLength(length)
+  status = 'OK'
+  await comeBack(61)
+  expect(root.wsConnected).toBe(true)
+})
+
 it('leaves the stores alone after a release: screens show them already', async () => {
   const { heard } = openPage({ purgeOnInit: true })
   await connect()

@@ -128,6 +128,11 @@ async function watchWorker(root: Root) {
   if (!(await root.yarv?.pingCheck())) await root.workerCheck()
 }
 
+/** Whoever connects waits for the answer, but not long. */
+function askStatusFirst(root: Root) {
+  effortsOf(root).statusKnown = Promise.race([root.serverStatusCheck(), wait(statusPatience)])
+}
+
 function stopConnecting(root: Root) {
   const efforts = effortsOf(root)
   clearTimeout(efforts.connecting)
@@ -281,7 +286,7 @@ export const connection = rootMixin<ConnectionStore>()({
       if (recreate) replaceWorker(efforts.workerName)
       const options = channelOptions(this.config)
       efforts.workerName = options.workerName
-      efforts.statusKnown = Promise.race([this.serverStatusCheck(), wait(statusPatience)])
+      askStatusFirst(this)
 
       this.yarv = markRaw(
         new YarvClient({
@@ -330,6 +335,8 @@ export const connection = rootMixin<ConnectionStore>()({
 
     wsReconnect(reason, base) {
       if (this.wsConnected || !this.userObj.token) return
+      // It may come back in a maintenance.
+      askStatusFirst(this)
       this.wsConnect(reason)
       const attempts = ++this.wsConnectionAttempts
       retryAfter(this, Math.min(attempts ** 2 * base, longestPause), () => this.wsReconnect(reason, base))
@@ -347,9 +354,11 @@ export const connection = rootMixin<ConnectionStore>()({
         console.warn('The server does not tell its status:', failure)
       }
       clearTimeout(efforts.checkingStatus)
-      if (this.serverStatus !== 'OK')
+      if (this.serverStatus !== 'OK') {
         efforts.checkingStatus = setTimeout(() => void this.serverStatusCheck(), 60_000)
-      else if (before !== 'OK') keepTrying(this, 'server is back')
+        // The worker would open a lost line again by itself.
+        if (!this.wsConnected) this.yarv?.leave()
+      } else if (before !== 'OK') keepTrying(this, 'server is back')
       return this.serverStatus
     },
 
