@@ -304,6 +304,40 @@ test('an outage in mid-sentence loses nothing, and a lost answer makes no second
   expect(arrived()).toHaveLength(1)
 })
 
+test('what a guest gathers or corrects outlives that the team closes the chat', async ({
+  openAs,
+  sandbox,
+}) => {
+  const { team_uid, case_id, group_uid } = caseAbout(sandbox.world, 'Marion Tate: breathless for two weeks')
+  const change = (state: 'OPEN' | 'CLOSED') =>
+    sandbox.faults.act({
+      as: personUid('amelia'),
+      requests: [['team-change-case-state', { team_uid, case_id, state }]],
+    })
+  const page = await openAs('ruth', chat(team_uid, group_uid))
+  const choosing = page.waitForEvent('filechooser')
+  await page.getByTestId('action:Share Media').click()
+  const dialog = page.getByTestId('file-upload')
+  await dialog.getByTestId('action:add-file').click()
+  await (await choosing).setFiles({ name: 'ECG.png', mimeType: 'image/png', buffer: Buffer.from('x') })
+  await change('CLOSED')
+  await expect(page.getByTestId('closed-case')).toBeVisible()
+  await expect(composer(page)).toBeHidden()
+  await dialog.getByTestId('action:upload').click()
+  await expect(page.locator('.toast', { hasText: 'This case has been closed' })).toBeVisible()
+  await change('OPEN')
+  await expect(page.getByTestId('closed-case')).toHaveCount(0)
+  await dialog.getByTestId('action:upload').click()
+  await expect(messages(page)).toContainText('Uploaded 1 file')
+
+  const message = page.locator('.msg-item', { hasText: 'She can come on Thursday' })
+  await message.hover()
+  await message.getByTitle('Edit', { exact: true }).click()
+  await page.locator('.thread-tool-edit').getByRole('textbox').fill('She cannot come')
+  await change('CLOSED')
+  await expect(page.getByText('Your change was not saved: “She cannot come”')).toBeVisible()
+})
+
 test('whoever loads the page anew while a chat is being made finds it, and makes no second one', async ({
   openAs,
   sandbox,
