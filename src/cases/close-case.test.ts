@@ -74,6 +74,18 @@ test('no closing note stands in a case that somebody else has taken over meanwhi
   expect(send).not.toHaveBeenCalled()
 })
 
+test('a case that somebody takes over while its closing note is on its way stays open', async () => {
+  const send = vi.fn(async () => !(conditions.canClose = false))
+  const teamCloseCase = vi.fn(async () => ({}))
+  const succeeded = vi.fn(() => false)
+  const conditions = reactive({ canClose: true })
+  const members = { succeeded, teamCloseCase, getCaseConditions: () => ({ ...conditions }) }
+  const button = await open(members, { send }, { state: 'OPEN', date_created: 1 })
+  button.click()
+  await vi.waitFor(() => expect(succeeded).toHaveBeenCalled())
+  expect([send.mock.calls.length, teamCloseCase.mock.calls]).toEqual([1, []])
+})
+
 test('a case that somebody else has just closed gets no second closing note', async () => {
   const [send, teamCloseCase] = [vi.fn(async () => true), vi.fn(async () => ({}))]
   const succeeded = vi.fn(() => false)
