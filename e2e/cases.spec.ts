@@ -308,8 +308,16 @@ test('a case is shared with a team and a person, who is called to it; without an
   const requests = recipients().map(
     ({ team_uid }) => ['team-remove-case', { team_uid, group_uid: one.group_uid }] as const,
   )
+  sandbox.faults.rule({ name: 'send-chat-message', times: 1, error: 'No room' })
+  await write(amelia, 'Give 5 mg')
+  await expect(amelia.getByTestId('action:resend')).toBeVisible()
+  await composer(amelia).fill('and call me')
   await sandbox.faults.act({ as: personUid('priya'), requests: requests.map((request) => [...request]) })
   await expect(amelia.getByText('Access to this case has been removed')).toBeVisible()
+  // She would never find her words again.
+  await expect(amelia.locator('.toast', { hasText: 'You can no longer write here' })).toContainText(
+    /Give 5 mg\s*and call me/,
+  )
   await priya.getByTestId('action:add-recipient').click()
   await expect(priya.getByTestId('share-case')).toBeVisible()
 
