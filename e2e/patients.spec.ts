@@ -325,6 +325,8 @@ test('changes of a card outlive their page, and join what others have written by
     await tab.waitForTimeout(600)
   }
   await name(page).fill('Edie')
+  // A date that is only begun takes nothing away.
+  await page.getByTestId('input:day').fill('')
   await write(page, 'No sulfonamides')
   // What is still being written stays in its tab.
   const other = await page.context().newPage()
@@ -341,6 +343,7 @@ test('changes of a card outlive their page, and join what others have written by
   await other.getByTestId('patient-edit').locator('[type=submit]').click()
   await expect(other.getByTestId('patient-card')).toContainText('Edie Marlowe')
   expect(stored.clinical_info).toMatch(/No sulfonamides\nPenicillin: anaphylaxis$/)
+  expect(stored.dob).toBe('1948-02-03')
 
   await other.getByTestId('action:toggle-edit-clinical').click()
   await write(other, 'Warfarin 5 mg')
