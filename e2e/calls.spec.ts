@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { moves, tile } from './call-window'
-import { expect, test, thread } from './fixtures'
+import { expect, rootOf, test, thread } from './fixtures'
 
 const talk = thread('tom')
 const card = (page: Page) => page.getByTestId('thread-line-call').last()
@@ -116,4 +116,27 @@ test('who waited with music is heard when the colleague comes', async ({ openAs 
   await card(tom).getByTestId('action:join').click()
   await expect(amelia.getByTestId('call-mini-view')).toContainText('2 participants')
   await expect(amelia.getByTestId('action:microphone')).toHaveAccessibleName('Mute')
+})
+
+test('a call answered on two devices goes on at one, also when a third signs out', async ({
+  openAs,
+  sandbox,
+}) => {
+  const amelia = await openAs('amelia', talk)
+  const devices = [await openAs('tom', '/messages'), await openAs('tom', '/messages')]
+  const ward = await openAs('tom', '/messages')
+  await expect(ward.getByText('Ward 7B Respiratory')).toBeVisible()
+  await amelia.getByTestId('action:call').click()
+  for (const device of devices) await expect(device.getByLabel('Answer call')).toBeVisible()
+  sandbox.faults.rule({ name: 'rtc-join-call', times: 2, delay: 500 })
+  await Promise.all(devices.map((device) => device.getByLabel('Answer call').click()))
+  const held = async () =>
+    Promise.all(
+      devices.map((device) => device.getByTestId('call-mini-view').getByText('2 participants').count()),
+    )
+  await expect.poll(async () => (await held()).sort()).toEqual([0, 1])
+
+  await (await rootOf(ward)).evaluate((root) => root.userLogout())
+  await expect(amelia.getByTestId('call-mini-view')).toContainText('2 participants')
+  expect((await held()).sort()).toEqual([0, 1])
 })

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { _rtc } from '@/core/store/calls'
 import { testRoot } from '@/core/store/test-root'
+import { lostReply } from '@/core/socket/messages'
 import { joinCall, startCall, takeUpCall } from './call-actions'
 import { callLink, resetCallLink } from './call-link'
 
@@ -31,6 +32,24 @@ test.each([
   await startCall(root, 'msg_group:ward')
   expect(toasts.map(([kind]) => kind)).toEqual(['show', 'response'])
   expect(callLink.startedCall).toBe(false)
+})
+
+test('a call whose answers are lost is joined all the same', async () => {
+  const { root, toasts } = testRoot({
+    slices: [_rtc],
+    answers: {
+      'rtc-start-call': lostReply(),
+      'rtc-current-calls': [{ ...call('a', 'LEFT'), uid: 'ward' }],
+      'rtc-join-call': () => {
+        root.rtcSyncCall(call('a', 'INCALL'))
+        return lostReply()
+      },
+    },
+    members: { userObj, knownUser: () => ({}) },
+  })
+  await startCall(root, 'msg_group:ward')
+  expect(toasts.map(([kind]) => kind)).toEqual(['show'])
+  expect(callLink).toMatchObject({ startedCall: true, callUid: 'a' })
 })
 
 test('joining a call leaves the one before, but never the same', async () => {

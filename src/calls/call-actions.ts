@@ -1,6 +1,9 @@
 import type { BuildInfo } from '@/core/build-info'
+import type { Envelope } from '@/core/protocol'
 import type { NewCall } from '@/core/protocol/calls'
+import { stayAt } from '@/core/per-root'
 import type { Root } from '@/core/root'
+import { isLostReply } from '@/core/socket/messages'
 import { callLink, resetCallLink } from './call-link'
 import { VideoRoom } from './room/video-room'
 
@@ -23,10 +26,19 @@ export async function startCall(root: Root, target: string): Promise<void> {
     return void Object.assign(callLink, { startedCall: true, callView: 'full-screen' })
   const [callType, uid, caseType] = target.split(':') as [NewCall['callType'], string, NewCall['caseType']]
   root.$toaster.show('Starting Call...')
+  const isHere = stayAt(root)
   callLink.isStarting = true
   const reply = await root.rtcStartCall(callType, uid, caseType)
+  const begun = isLostReply(reply) && isHere() ? await findCall(root, uid) : undefined
   callLink.isStarting = false
-  if (root.succeeded(reply)) await joinCall(root, reply.data!.callUid)
+  if (begun) await joinCall(root, begun)
+  else if (root.succeeded(reply)) await joinCall(root, reply.data!.callUid)
+}
+
+/** A call whose answer was lost rings at the others all the same. */
+async function findCall(root: Root, uid: string): Promise<string | undefined> {
+  await syncCalls(root)
+  return root.rtcCalls.find((call) => call.uid === uid)?.callUid
 }
 
 /** The user leaves the call that they are in. */
@@ -35,8 +47,13 @@ export async function joinCall(root: Root, callUid: string): Promise<void> {
   if (!checkSupported(root)) return
   leaveCall(root)
   Object.assign(callLink, { startedCall: true, callUid })
-  const hasJoined = root.succeeded(await root.rtcJoinCall(callUid))
-  if (!hasJoined && callLink.callUid === callUid) resetCallLink()
+  const isHere = stayAt(root)
+  const isWanted = () => isHere() && callLink.startedCall && callLink.callUid === callUid
+  let reply = await root.rtcJoinCall(callUid)
+  // The others may see the user there already; to ask twice does no harm.
+  if (isLostReply(reply) && isWanted()) reply = await root.rtcJoinCall(callUid)
+  const isIn = isLostReply(reply) && root.currentCall?.callUid === callUid
+  if (isWanted() && !isIn && !root.succeeded(reply)) resetCallLink()
 }
 
 /** The user is in the call already, but another page holds it, or none. */
@@ -47,11 +64,16 @@ export function rejoinCall(root: Root): void {
   root.rtcKillDailyInstances()
 }
 
+async function syncCalls(root: Root): Promise<Envelope> {
+  const reply = await root.wsApi('rtc-current-calls')
+  if (!Array.isArray(reply) && !('callUid' in reply)) return reply
+  root.rtcSyncCall(reply)
+  return {}
+}
+
 /** Takes up the call that the user is in already as the page opens, but none that comes later. */
 export async function takeUpCall(root: Root): Promise<void> {
-  const reply = await root.wsApi('rtc-current-calls')
-  if (Array.isArray(reply) || 'callUid' in reply) root.rtcSyncCall(reply)
-  else if (!root.succeeded(reply)) return
+  if (!root.succeeded(await syncCalls(root))) return
   const { callUid } = root.currentCall ?? {}
   if (callUid && !callLink.startedCall) Object.assign(callLink, { startedCall: true, callUid })
 }

@@ -7,6 +7,7 @@ import type { CallObj } from '@/core/records/calls'
 import type { KnownUser } from '@/core/records/people'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
+import { holdCall } from '@/core/store/calls'
 import { callLink } from './call-link'
 import { playSound } from './call-sounds'
 import { developCall, dummyParticipant } from './develop-mode'
@@ -98,6 +99,15 @@ function oneEach(entries: Participant[]): Participant[] {
   return [...people.values()]
 }
 
+/** The user has answered on two devices at once: they would hear themselves, and the later one goes on alone. */
+const isTakenOver = (entries: Participant[]) => {
+  const own = entries.find((entry) => entry.local)
+  return entries.some(
+    ({ user_name, joined_at, link }) =>
+      link === 'connected' && user_name === own?.user_name && joined_at > own.joined_at,
+  )
+}
+
 /** Joins the call's room with the life of the component, and leaves it with it. */
 export function provideCallSession(callUid: string): CallSession {
   const root = useRoot<MainRoot>()
@@ -117,11 +127,14 @@ export function provideCallSession(callUid: string): CallSession {
       participants.value.find((entry) => entry.user_id === activeSpeakerId.value) ?? participants.value[0],
   )
 
-  const update = () =>
-    (participants.value = oneEach(room.value!.participants()).map((entry) => ({
+  function update() {
+    const entries = room.value!.participants()
+    if (isTakenOver(entries) && !callLink.isRejoining) callLink.startedCall = false
+    participants.value = oneEach(entries).map((entry) => ({
       ...entry,
       userObj: root.knownUser(entry.user_name),
-    })))
+    }))
+  }
 
   /** The thread's card offers another try. */
   function fail(failure: unknown) {
@@ -134,7 +147,7 @@ export function provideCallSession(callUid: string): CallSession {
     joined: () => playSound('user_enters'),
     participantJoined: () => playSound('user_enters'),
     participantLeft: () => playSound('user_leaves'),
-    changed: () => void update(),
+    changed: update,
     devicesChanged: () => void deviceChanges.value++,
     activeSpeakerChanged: (userId) => void (activeSpeakerId.value = userId),
     devicesRefused: () => devicesRefused(root),
@@ -177,6 +190,8 @@ export function provideCallSession(callUid: string): CallSession {
       fail(failure)
     }
   }
+
+  holdCall(new Promise((resolve) => life.signal.addEventListener('abort', resolve)))
 
   /** The page goes: the user is no longer in the call. */
   const handleUnload = () => root.rtcLeaveCall(callUid)

@@ -51,11 +51,26 @@ export interface CallsStore extends PushHandlers<CallPushes> {
   /** The answer holds the meeting `token` for the call's video room. */
   rtcDailyRoomToken(callUid: string): Promise<ReplyOf<'rtc-daily-room-token'>>
   rtcLeaveCall(callUid: string): void
+  /** Leaves the call that some tab of this browser holds. */
+  leaveCallHere(): Promise<void>
   rtcDeclineCall(callUid: string): void
   rtcKillDailyInstances(callUid?: string): void
   rtcLogMsTeamsZoziLaunch(): void
   /** Makes the call window the small movable view. */
   shrinkActiveCall(): void
+}
+
+const windowLock = 'call window'
+
+/** Marks this browser as the one that holds the user's call, until `isOver` settles or the page ends. */
+export const holdCall = (isOver: Promise<unknown>) =>
+  void navigator.locks?.request(windowLock, { mode: 'shared' }, () => isOver)
+
+/** The user may be in the call on another device, where it goes on. */
+async function isCallHere(): Promise<boolean> {
+  if (!navigator.locks) return true
+  const { held = [] } = await navigator.locks.query()
+  return held.some(({ name }) => name === windowLock)
 }
 
 /** The notification service closes the call's toast before the call goes. */
@@ -131,6 +146,11 @@ export const _rtc = rootMixin<CallsStore>()({
       const isStillIn = () =>
         isHere() && this.currentCall?.callUid === callUid && !window.callLink?.startedCall
       void insist(async () => !(await this.wsApi('rtc-leave-call', { callUid })).error, isStillIn)
+    },
+
+    async leaveCallHere() {
+      const { callUid } = this.currentCall ?? {}
+      if (callUid && (await isCallHere())) this.rtcLeaveCall(callUid)
     },
 
     rtcDeclineCall(callUid) {

@@ -215,11 +215,11 @@ describe('signing out', () => {
 
   it('leaves the call before the session ends', async () => {
     const { root, happened } = signedIn()
-    const rtcLeaveCall = (callUid: string) => happened.push(`leave ${callUid}`)
-    Object.assign(root, { currentCall: { callUid: 'ward-7b' }, rtcLeaveCall })
+    const leaveCallHere = async () => happened.push('leave call')
+    Object.assign(root, { currentCall: { callUid: 'ward-7b' }, leaveCallHere })
     await vi.waitFor(() => expect(root.wsConnected).toBe(true))
     await root.userLogout('menu')
-    expect(happened).toEqual(['leave ward-7b', 'logout', 'logout-complete'])
+    expect(happened).toEqual(['leave call', 'logout', 'logout-complete'])
   })
 
   it('asks the server only while connected', async () => {

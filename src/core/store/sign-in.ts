@@ -304,7 +304,7 @@ export const signIn = rootMixin<AccessStore>()({
       if (token) {
         useEventTracer().trace('userLogout', { reason })
         // Otherwise they would stay in it for the others, and nobody could call them.
-        if (this.currentCall) this.rtcLeaveCall(this.currentCall.callUid)
+        if (this.currentCall) await this.leaveCallHere()
         if (this.wsConnected) await Promise.race([this.wsApi('logout', token), wait(logoutPatience)])
         // Answers that came together with this one are stored first, and then forgotten with the rest.
         await wait()
