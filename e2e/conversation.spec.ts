@@ -451,7 +451,7 @@ test('a message that failed is found again from anywhere, and outlives page and 
   sandbox.faults.rule({ name: 'send-chat-message', times: 1, lose: 'reply' })
   await send(amelia, 'Potassium at 6')
   await expect(amelia.getByText('Potassium at 6')).not.toHaveCount(0)
-  sandbox.faults.drop({ code: 1000, reason: 'kick_maintenance' })
+  sandbox.faults.drop({ code: 1000, reason: 'LOGOUT' })
   await expect(amelia.getByRole('textbox', { name: 'Email Address' })).toBeVisible()
   await (
     await rootOf(amelia)

@@ -198,9 +198,7 @@ function handleLogin(root: Root) {
   trace('login-success')
 }
 
-function handleLogout(reason: string) {
-  // Signed out in another tab. Otherwise the server has ended the session, and its user comes back.
-  if (reason === 'LOGOUT') forgetUnsent()
+function handleLogout() {
   persist.user.off()
   persist.user = null
 }
@@ -247,7 +245,7 @@ export const connection = rootMixin<ConnectionStore>()({
       this.yarv?.leave()
     })
     this.when(this, 'login-success', () => handleLogin(this))
-    // Who gives way to somebody else has not chosen to go, and comes back for them.
+    // Whoever chooses to go leaves nothing behind. Who gives way, or whose session the server ends, comes back for it.
     this.when(this, 'logout-intent', (reason) => reason !== givingWay && forgetUnsent())
     this.when(this, 'logout-complete', handleLogout)
     this.when(this, 'resume', () => {
