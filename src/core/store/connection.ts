@@ -68,6 +68,9 @@ type Timer = ReturnType<typeof setTimeout>
 /** Why somebody is signed out whose stored session has never been accepted. */
 export const refusedAtStart = 'refused at the start'
 
+/** Why a guest is signed out whose link leads to a team elsewhere. */
+const regionChanged = 'Region Changed'
+
 /** With these reasons the server, or another tab, ends the session. */
 const signOutReasons = ['AUTH_FAIL', 'AUTH_TIMEOUT', 'LOGOUT', 'MICROSOFT_MISMATCH', 'kick_maintenance']
 
@@ -212,7 +215,7 @@ function uploadTraces(root: Root) {
 
 async function changeRegion(root: Root) {
   // A guest's session is known in one region only.
-  if (root.config.isGuestApp && root.userObj.token) await root.userLogout('Region Changed')
+  if (root.config.isGuestApp && root.userObj.token) await root.userLogout(regionChanged)
   root.initYarv()
 }
 
@@ -246,7 +249,11 @@ export const connection = rootMixin<ConnectionStore>()({
     })
     this.when(this, 'login-success', () => handleLogin(this))
     // Whoever chooses to go leaves nothing behind. Who gives way, or whose session the server ends, comes back for it.
-    this.when(this, 'logout-intent', (reason) => reason !== givingWay && forgetUnsent())
+    this.when(
+      this,
+      'logout-intent',
+      (reason) => [givingWay, regionChanged].includes(reason) || forgetUnsent(),
+    )
     this.when(this, 'logout-complete', handleLogout)
     this.when(this, 'resume', () => {
       void useI18nActions(this.config).checkRegion()
