@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import type { CSSOptions } from 'vite'
 
@@ -16,37 +15,49 @@ function drawing(path: string, index: number): string {
   return `<g transform="translate(${index * (size + gap)})">${shapes}</g>`
 }
 
+/** All browsers know this name; for the newer one the build would write everything twice. */
+const mask = '-webkit-mask'
+
 /**
- * Turns each `--icon: url(…)` into the value of a mask. Browsers take milliseconds to open
- * an SVG, so the icons of a style sheet become one, of which each shows its part.
+ * Turns each `--icon: url(…)` into the mask of its rule. Browsers take milliseconds to open an SVG, so the icons
+ * of a style sheet become one, of which each shows its part. It stands in one rule for all of them: in a variable,
+ * browsers would read the whole drawing again for every icon.
  */
 export const iconSheet: CssPlugin = {
   postcssPlugin: 'zozi:icon-sheet',
   Once(root) {
-    const paths = new Set<string>()
-    root.walkDecls('--icon', ({ value }) => void paths.add(libraryPath(value) ?? ''))
-    paths.delete('')
-    const icons = [...paths]
-    // A component's styles reach only its own elements, not the root that names the sheet.
+    const selectors = new Map<string, string[]>()
+    root.walkRules((rule) =>
+      rule.walkDecls('--icon', ({ value }) => {
+        const path = libraryPath(value)
+        if (path) selectors.set(path, [...(selectors.get(path) ?? []), rule.selector])
+      }),
+    )
+    const icons = [...selectors.keys()]
+    // A component's styles reach only its own elements.
     const hasSheet = icons.length > 1 && !root.source?.input.file?.includes('.vue')
     const width = icons.length * (size + gap) - gap
-    const sheet = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${size}">${icons.map(drawing).join('')}</svg>`
-    const name = `--icons-${createHash('sha1').update(sheet).digest('hex').slice(0, 6)}`
-    let isDeclared = false
+    let isDrawn = false
 
     root.walkDecls('--icon', (icon) => {
       const index = icons.indexOf(libraryPath(icon.value) ?? '')
       if (!hasSheet || index < 0) {
-        icon.value += ' center / contain no-repeat'
+        icon.assign({ prop: mask, value: `${icon.value} center / contain no-repeat` })
         return
       }
       const position = (index * (size + gap) * 100) / (width - size)
-      icon.value = `var(${name}) ${position.toFixed(4)}% 0 / ${(width * 100) / size}% 100% no-repeat`
+      icon.cloneBefore({ prop: `${mask}-position`, value: `${position.toFixed(4)}% 0` })
+      icon.assign({ prop: `${mask}-size`, value: `${(width * 100) / size}% 100%` })
       const rule = icon.parent
-      if (isDeclared || rule?.type !== 'rule') return
+      if (isDrawn || rule?.type !== 'rule') return
+      const sheet = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${size}">${icons.map(drawing).join('')}</svg>`
       const address = `url("data:image/svg+xml,${encodeURIComponent(sheet).replaceAll("'", '%27')}")`
-      rule.before(rule.clone({ selector: ':root', nodes: [icon.clone({ prop: name, value: address })] }))
-      isDeclared = true
+      const nodes = [
+        icon.clone({ prop: `${mask}-image`, value: address }),
+        icon.clone({ prop: `${mask}-repeat`, value: 'no-repeat' }),
+      ]
+      rule.before(rule.clone({ selector: [...selectors.values()].flat().join(), nodes }))
+      isDrawn = true
     })
   },
 }
