@@ -45,7 +45,9 @@ it.each([
   ['both wrote into an empty text', '', 'a', 'b c', 'a b c'],
   ['both changed the same line', 'a b', 'a mine', 'a theirs', 'a mine theirs'],
   ['the other removed a line', 'a b c', 'a b c d', 'a c', 'a c d'],
-  ['a line stands twice', 'x 5 y 5', 'x 5 y 5 z', 'x 5 y 6', 'x 5 y 5 z 6'],
+  ['a line stands twice', 'x 5 y 5', 'x 5 y 5 z', 'x 5 y 6', 'x 5 y 6 z'],
+  ['the other changed lines around mine', 'a b c d', 'a b C d', 'A b c D', 'A b C D'],
+  ['each changed a line beside the other’s', 'a b c', 'A b c', 'a B c', 'A B c'],
   ['both wrote the same', 'a', 'a b c', 'a b c', 'a b c'],
 ])('texts: %s', (_, ...versions) => {
   const [before, mine, theirs, merged] = versions.map((text) => text.replaceAll(' ', '\n')) as [

@@ -56,32 +56,59 @@ export function mergeLists<T>(
   })
 }
 
-/** Where a row of lines stands in a text. The server may have trimmed either. */
-const placesOf = (row: string[], lines: string[]): number[] =>
-  row.length
-    ? lines.flatMap((_, at) => (row.every((line, n) => lines[at + n]?.trim() === line.trim()) ? at : []))
-    : []
+/** The server may have trimmed either. */
+const isSameLine = (one?: string, other?: string) => one?.trim() === other?.trim()
 
-/**
- * The same for texts. Where the lines that the other changed are not there any more, the new ones come at the end:
- * nothing that either wrote is lost or taken apart.
- */
+const holds = (lines: string[], line: string) => lines.some((one) => isSameLine(one, line))
+
+/** For each line where it stands in the other text, so that as many as possible are found in their order. */
+function placesIn(other: string[], lines: string[]): (number | undefined)[] {
+  // How many lines can be found from a pair of places on.
+  const found = Array.from({ length: lines.length + 1 }, () => new Uint16Array(other.length + 1))
+  for (let i = lines.length - 1; i >= 0; i--)
+    for (let j = other.length - 1; j >= 0; j--)
+      found[i]![j] = isSameLine(lines[i], other[j])
+        ? found[i + 1]![j + 1]! + 1
+        : Math.max(found[i + 1]![j]!, found[i]![j + 1]!)
+  let at = 0
+  return lines.map((line, i) => {
+    while (at < other.length && !isSameLine(line, other[at]) && found[i]![at] === found[i]![at + 1]) at++
+    return isSameLine(line, other[at]) ? at++ : undefined
+  })
+}
+
+/** What both have made of the lines between two that neither has touched. */
+function joinLines(before: string[], mine: string[], theirs: string[]): string[] {
+  if (!anyDifference(mine, before)) return theirs
+  const isReplaced = (line: string) => holds(before, line) && !holds(theirs, line)
+  const place = mine.findIndex(isReplaced)
+  const written = theirs.filter((line) => !holds(before, line) && !holds(mine, line))
+  const kept = mine.filter((line) => !isReplaced(line))
+  kept.splice(place < 0 ? kept.length : place, 0, ...written)
+  return kept
+}
+
+/** The same for texts, line by line. Where both changed the same line, both versions stand there. */
 export function mergeTexts(before: string | null, mine: string | null, theirs: string | null): string {
-  const [old, my, now] = [before, mine, theirs].map((text) => (text ? text.split('\n') : [])) as [
+  const [old, my, their] = [before, mine, theirs].map((text) => (text ? text.split('\n') : [])) as [
     string[],
     string[],
     string[],
   ]
-  const shorter = Math.min(old.length, now.length)
-  let start = 0
-  while (start < shorter && old[start] === now[start]) start++
-  let end = 0
-  while (end < shorter - start && old.at(-1 - end) === now.at(-1 - end)) end++
-
-  const changed = old.slice(start, old.length - end)
-  const written = now.slice(start, now.length - end)
-  const places = placesOf(changed, my)
-  if (places.length === 1) my.splice(places[0]!, changed.length, ...written)
-  else if (!placesOf(written, my).length) my.push(...written)
-  return my.join('\n')
+  const [inMine, inTheirs] = [placesIn(my, old), placesIn(their, old)]
+  const merged: string[] = []
+  let [from, fromMine, fromTheirs] = [0, 0, 0]
+  for (let to = 0; to <= old.length; to++) {
+    const isEnd = to === old.length
+    const [toMine, toTheirs] = isEnd ? [my.length, their.length] : [inMine[to], inTheirs[to]]
+    if (toMine === undefined || toTheirs === undefined) continue
+    const between = [
+      old.slice(from, to),
+      my.slice(fromMine, toMine),
+      their.slice(fromTheirs, toTheirs),
+    ] as const
+    merged.push(...joinLines(...between), ...my.slice(toMine, toMine + 1))
+    ;[from, fromMine, fromTheirs] = [to + 1, toMine + 1, toTheirs + 1]
+  }
+  return merged.join('\n')
 }
