@@ -277,6 +277,20 @@ describe('what is shared again after a lost answer', () => {
   })
 })
 
+it('knows a correction by its push when only the answer was lost', async () => {
+  const { root, answers, stored, push, settle } = conversation()
+  root.groupMessages(group_uid)
+  await settle()
+  const correct = () => root.editChatMessage(group_uid, 10, { message: 'K <5' })
+  answers['edit-chat-message'] = lostReply()
+  expect(await correct()).toHaveProperty('error')
+  answers['edit-chat-message'] = ({ body }) => {
+    push('updated-chat-message', { ...stored[9]!, body })
+    return lostReply()
+  }
+  expect(await correct()).toEqual({})
+})
+
 describe('the unbroken run', () => {
   it('holds new messages back while others are missing before them', async () => {
     const { root, say, settle, texts } = conversation()

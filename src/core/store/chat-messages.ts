@@ -204,7 +204,9 @@ export const _chatMessages = rootMixin<ChatMessagesStore>()({
       const media = body.attachedMedia ?? []
       const isDeleted = media.length > 0 && media.every((file) => file.deleted)
       const message = isDeleted ? '' : processText(body.message ?? '')
-      return this.wsApi('edit-chat-message', { group_uid, msg_id, body: { ...body, message } })
+      const changed = { ...body, message }
+      const answer = this.wsApi('edit-chat-message', { group_uid, msg_id, body: changed })
+      return threads(this).edited(group_uid, msg_id, changed, answer)
     },
 
     async sendChatMedia(group_uid, media, team_uid) {

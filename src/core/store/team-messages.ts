@@ -166,7 +166,9 @@ export const teamMessages = rootMixin<TeamMessagesStore>()({
 
     editTeamMessage(team_uid, msg_id, body) {
       const message = processText(body.message ?? '')
-      return this.wsApi('edit-team-message', { team_uid, msg_id, body: { ...body, message } })
+      const changed = { ...body, message }
+      const answer = this.wsApi('edit-team-message', { team_uid, msg_id, body: changed })
+      return threads(this).edited(team_uid, msg_id, changed, answer)
     },
 
     sendTeamMedia(team_uid, media) {

@@ -9,10 +9,11 @@ import type { FileObj } from '../records/files'
 import type { AttachedMedia, MessageBody, ThreadMessage } from '../records/messages'
 import { editedBody } from '../records/messages'
 import type { RecordStore } from '../records/upsertable'
+import { sameContent } from '../records/upsertable'
 import type { Root } from '../root'
 import { nextSendKey } from '../send-key'
 import { sendOnce } from '../send-once'
-import { lostReply } from '../socket/messages'
+import { isLostReply, lostReply } from '../socket/messages'
 import { processText } from '../text'
 import { UnsentMessages } from './unsent'
 
@@ -234,6 +235,16 @@ export class Threads<M extends ThreadMessage> {
     const run = list && this.runOf(list)
     if (run?.awaited) run.corrected.push(message)
     this.replaceHeld(uid, message)
+  }
+
+  /** What became of a new version that was sent. When it has been pushed already, only the answer was lost. */
+  async edited(uid: string, msg_id: number, body: MessageBody, answer: Promise<Envelope>): Promise<Envelope> {
+    const reply = await answer
+    const stored = this.find(uid, msg_id)?.body
+    const isStored = (Object.keys(body) as (keyof MessageBody)[]).every((field) =>
+      sameContent(body[field], stored?.[field]),
+    )
+    return isLostReply(reply) && isStored ? {} : reply
   }
 
   /** Gives the list at once and loads the newest messages into it, or those around one. */
