@@ -140,3 +140,18 @@ test('a call answered on two devices goes on at one, also when a third signs out
   await expect(amelia.getByTestId('call-mini-view')).toContainText('2 participants')
   expect((await held()).sort()).toEqual([0, 1])
 })
+
+test('whoever loads the page anew because the line is away has left the call for the others, too', async ({
+  openAs,
+  sandbox,
+}) => {
+  const amelia = await openAs('amelia', talk)
+  const tom = await openAs('tom', talk)
+  await amelia.getByTestId('action:call').click()
+  await tom.getByLabel('Answer call').click()
+  await expect(tom.getByTestId('call-mini-view')).toContainText('2 participants')
+  sandbox.faults.outage({ ms: 3000 })
+  await tom.waitForTimeout(500)
+  await tom.reload()
+  await expect(card(tom).getByTestId('action:join')).toBeVisible({ timeout: 15_000 })
+})

@@ -1,4 +1,5 @@
 import { stayAt } from '../per-root'
+import { persist } from '../persist'
 import { insist, loadOnConnection } from '../persevere'
 import type { Envelope, PushHandlers, ReplyOf } from '../protocol'
 import type { CallPushes, NewCall } from '../protocol/calls'
@@ -73,6 +74,21 @@ async function isCallHere(): Promise<boolean> {
   return held.some(({ name }) => name === windowLock)
 }
 
+/** Later the user may have gone on at another device (ms). */
+const reloadTime = 30_000
+
+/** Whoever loads the page anew because the line is away has left the call, but the server does not know it. */
+const unheardLeave = {
+  keep: (callUid: string) => persist.user.setItem('leftCall', { callUid, time: Date.now() }),
+  async tell(root: Root) {
+    const left = persist.user.getItem<{ callUid: string; time: number } | null>('leftCall', null)
+    if (!left) return
+    persist.user.removeItem('leftCall')
+    const isStillIn = root.currentCall?.callUid === left.callUid && Date.now() - left.time < reloadTime
+    if (isStillIn && !(await isCallHere())) root.rtcLeaveCall(left.callUid)
+  },
+}
+
 /** The notification service closes the call's toast before the call goes. */
 function endCall(root: Root, callUid: string) {
   root.trigger('rtc-kill-call', callUid)
@@ -92,7 +108,10 @@ async function loadCurrentCalls(root: Root): Promise<Envelope> {
     for (const uid of known) if (!uids.has(uid) && !isOvertaken(uid)) endCall(root, uid)
   }
   await store((calls) => root.rtcSyncCall(calls))
-  if (reply.data) root.wsCompleted('calls')
+  if (reply.data) {
+    root.wsCompleted('calls')
+    void unheardLeave.tell(root)
+  }
   return reply
 }
 
@@ -142,6 +161,7 @@ export const _rtc = rootMixin<CallsStore>()({
 
     rtcLeaveCall(callUid) {
       const isHere = stayAt(this)
+      if (!this.yarv?.isAccepted) unheardLeave.keep(callUid)
       // The others would go on seeing the user there, and no other call could begin.
       const isStillIn = () =>
         isHere() && this.currentCall?.callUid === callUid && !window.callLink?.startedCall
