@@ -3,14 +3,11 @@ import type { PatientObj } from '@/core/records/patients'
 import type { Root } from '@/core/root'
 import { useRoot } from '@/core/root'
 import { processHtmlTags } from '@/core/text'
-import { quoteOf } from '@/threads/tools/thread-tools'
+import { giveBack } from '@/shared/frame/give-back'
 
 /** What somebody has written about a patient may have to go elsewhere. */
 export const tellLostWords = (root: Root, name: string, message: string): unknown =>
-  root.$toaster.warn(
-    `What you wrote about <b>${processHtmlTags(name)}</b> was not saved: “${quoteOf({ message }, Infinity)}”`,
-    { duration: null, keepAlive: true },
-  )
+  giveBack(root, `What you wrote about <b>${processHtmlTags(name)}</b> was not saved`, message)
 
 export const isGone = ({ _loadState, level }: PatientObj): boolean =>
   _loadState === 'NOT_FOUND' || level === 'REMOVED'

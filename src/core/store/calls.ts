@@ -9,6 +9,7 @@ import { current } from '../pushed'
 import type { KnownUser } from '../records/people'
 import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
+import { holdMark, isMarked } from '../tab-marks'
 
 /** A call with the own member entry, which is missing when the user is not part of it. */
 export interface MyCall extends CallObj {
@@ -61,18 +62,13 @@ export interface CallsStore extends PushHandlers<CallPushes> {
   shrinkActiveCall(): void
 }
 
-const windowLock = 'call window'
+const callWindow = 'call window'
 
 /** Marks this browser as the one that holds the user's call, until `isOver` settles or the page ends. */
-export const holdCall = (isOver: Promise<unknown>) =>
-  void navigator.locks?.request(windowLock, { mode: 'shared' }, () => isOver)
+export const holdCall = (isOver: Promise<unknown>): void => holdMark(callWindow, isOver)
 
 /** The user may be in the call on another device, where it goes on. */
-async function isCallHere(): Promise<boolean> {
-  if (!navigator.locks) return true
-  const { held = [] } = await navigator.locks.query()
-  return held.some(({ name }) => name === windowLock)
-}
+const isCallHere = async (): Promise<boolean> => (await isMarked(callWindow)) ?? true
 
 /** Later the user may have gone on at another device (ms). */
 const reloadTime = 30_000

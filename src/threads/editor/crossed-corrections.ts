@@ -1,8 +1,8 @@
 import { computed, inject, shallowRef, watch } from 'vue'
 import type { MessageBody } from '@/core/records/messages'
 import { useRoot } from '@/core/root'
+import { giveBack } from '@/shared/frame/give-back'
 import { threadToolsKey } from '../tools/message-actions'
-import { quoteOf } from '../tools/thread-tools'
 
 type Text = MessageBody['message']
 
@@ -34,10 +34,7 @@ export function useCrossedCorrections() {
   watch(replaced, (body) => {
     if (!body) return
     saved.value = undefined
-    root.$toaster.warn(`Your correction has replaced a newer text: “${quoteOf(body, Infinity)}”`, {
-      duration: null,
-      keepAlive: true,
-    })
+    giveBack(root, 'Your correction has replaced a newer text', body.message)
   })
 
   return (correction: Correction) => (saved.value = correction)

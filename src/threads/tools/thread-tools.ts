@@ -6,8 +6,8 @@ import type { MessageBody } from '@/core/records/messages'
 import { editedBody } from '@/core/records/messages'
 import { sameContent } from '@/core/records/upsertable'
 import { useRoot } from '@/core/root'
-import { notificationText, processHtmlTags } from '@/core/text'
 import { useSubmit } from '@/shared/forms/submit'
+import { quoteOf } from '@/shared/frame/give-back'
 import { useUnsavedWork } from '@/shared/forms/unsaved-work'
 import { lineToolsKey } from '../lines/display-line'
 import type {
@@ -20,12 +20,6 @@ import type {
 } from './message-actions'
 import { threadToolsKey } from './message-actions'
 import { ttButtonHTML } from './tool-buttons'
-
-/** How a message begins, with names in place of mentions, as markup. Its lines stay apart: each may be a dose. */
-export function quoteOf({ message }: MessageBody, length = 80): string {
-  const text = notificationText(message?.replace(/\{@\w+:[^}]*:([^:}]+)\}/g, '@$1'))
-  return processHtmlTags(text.length > length ? `${text.slice(0, length)}…` : text).replaceAll('\n', '<br>')
-}
 
 const withoutFiles = (body: MessageBody, isRemoved: (file_uid?: string) => boolean) =>
   body.attachedMedia?.map((file) => (isRemoved(file.file_uid) ? { ...file, deleted: true } : file))
@@ -82,7 +76,7 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
     const { msg_id } = message
     const { body } = message.message
     const files = body.attachedMedia?.filter((file) => !file.deleted).length ?? 0
-    const text = quoteOf(body)
+    const text = quoteOf(body.message, 80)
     const quote = text && `“${text}”<br>`
     const warning = files ? `${files} file${files > 1 ? 's' : ''} will be removed<br>` : ''
     root.$prompt

@@ -1,5 +1,7 @@
-/** The threads that somebody is looking at, in any tab of this browser. A lock ends with its tab, however that ends. */
-const lockName = (uid: string) => `shown thread ${uid}`
+import { holdMark, isMarked } from '@/core/tab-marks'
+
+/** The threads that somebody is looking at, in any tab of this browser. */
+const markOf = (uid: string) => `shown thread ${uid}`
 
 const shownHere = new Set<string>()
 
@@ -7,16 +9,12 @@ const shownHere = new Set<string>()
 export function showThread(uid: string): () => void {
   shownHere.add(uid)
   let end = () => {}
-  const isOver = new Promise<void>((resolve) => (end = resolve))
-  void navigator.locks?.request(lockName(uid), { mode: 'shared' }, () => isOver)
+  holdMark(markOf(uid), new Promise<void>((resolve) => (end = resolve)))
   return () => {
     shownHere.delete(uid)
     end()
   }
 }
 
-export async function isThreadShown(uid: string): Promise<boolean> {
-  if (shownHere.has(uid)) return true
-  const locks = await navigator.locks?.query()
-  return !!locks?.held?.some(({ name }) => name === lockName(uid))
-}
+export const isThreadShown = async (uid: string): Promise<boolean> =>
+  shownHere.has(uid) || !!(await isMarked(markOf(uid)))

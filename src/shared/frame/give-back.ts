@@ -1,0 +1,15 @@
+import type { Root } from '@/core/root'
+import { notificationText, processHtmlTags } from '@/core/text'
+
+/** A message as markup, with names in place of mentions. Its lines stay apart: each may be a dose. */
+export function quoteOf(message: string | null | undefined, length = Infinity): string {
+  const text = notificationText(message?.replace(/\{@\w+:[^}]*:([^:}]+)\}/g, '@$1'))
+  return processHtmlTags(text.length > length ? `${text.slice(0, length)}…` : text).replaceAll('\n', '<br>')
+}
+
+/** Gives words that went nowhere back to their writer. Nothing else has them: they stay until they are put away. */
+export const giveBack = (
+  root: Pick<Root, '$toaster'>,
+  lead: string,
+  message: string | null | undefined,
+): unknown => root.$toaster.warn(`${lead}: “${quoteOf(message)}”`, { duration: null, keepAlive: true })
