@@ -1,3 +1,4 @@
+import { command } from '../command'
 import { httpApi } from '../http'
 import type { DataOf, Envelope, ReplyOf } from '../protocol'
 import type { MFADevice, UserLocation, UserSession } from '../records/own-user'
@@ -55,15 +56,9 @@ async function checkDevice(root: Root, reply: Envelope, isDone: (device?: MFADev
 
 export const _account = rootMixin<AccountStore>()({
   methods: {
-    updateUserProfile(profile) {
-      return this.wsApi('update-profile', profile)
-    },
-    changePassword(passwords) {
-      return this.wsApi('change-password', passwords)
-    },
-    changeEmail(addresses) {
-      return this.wsApi('change-email-request', addresses)
-    },
+    updateUserProfile: command('update-profile'),
+    changePassword: command('change-password'),
+    changeEmail: command('change-email-request'),
     userLocationAdd(location) {
       const isOf = (sent: typeof location) => (one: UserLocation) =>
         one.mloc_uid === sent.mloc_uid && (one.provider_no || null) === (sent.provider_no || null)
@@ -83,15 +78,9 @@ export const _account = rootMixin<AccountStore>()({
         },
       })(location)
     },
-    userLocationRemove(location) {
-      return this.wsApi('remove-user-location', location)
-    },
-    userLocationPrimary(location) {
-      return this.wsApi('primary-user-location', location)
-    },
-    userAvatar(image) {
-      return this.wsApi('user-profile-image', image)
-    },
+    userLocationRemove: command('remove-user-location'),
+    userLocationPrimary: command('primary-user-location'),
+    userAvatar: command('user-profile-image'),
 
     async userSessions() {
       const { data, ...reply } = await this.wsApi('my-sessions')
@@ -103,18 +92,14 @@ export const _account = rootMixin<AccountStore>()({
       return this.wsApi('expire-sessions', [tokens].flat())
     },
 
-    userMFADevice() {
-      return this.wsApi('user-mfa-device')
-    },
+    userMFADevice: command('user-mfa-device'),
     async userCreateMFADevice(auth_type) {
       // It would take the place of one that was made elsewhere, with its recovery codes.
       const { data, error } = await this.wsApi('user-mfa-device')
       if (error || data?.active) return { error: error ?? 'Multi-factor authentication is enabled already.' }
       return this.wsApi('user-create-mfa-device', { auth_type })
     },
-    userUpdateMFADevice(mobile_phone_obj) {
-      return this.wsApi('user-update-mfa-device', { mobile_phone_obj })
-    },
+    userUpdateMFADevice: command('user-update-mfa-device', 'mobile_phone_obj'),
     async userActivateMFADevice(token) {
       const reply = await this.wsApi('user-activate-mfa-device', { token })
       // Whoever takes an active one for failed, and deletes it on their phone, is locked out.
@@ -124,16 +109,9 @@ export const _account = rootMixin<AccountStore>()({
       const reply = await this.wsApi('user-remove-mfa-device', { token })
       return checkDevice(this, reply, (device) => !device)
     },
-    userSendMFAToken() {
-      return this.wsApi('user-send-mfa-token')
-    },
-    userMFAQRCode() {
-      return this.wsApi('user-mfa-qr-code')
-    },
-
-    qeLog(entry) {
-      return this.wsApi('qe-log', entry)
-    },
+    userSendMFAToken: command('user-send-mfa-token'),
+    userMFAQRCode: command('user-mfa-qr-code'),
+    qeLog: command('qe-log'),
 
     guestValidateUpgrade(code) {
       return httpApi(`${this.config.apiHost}/api/guest-validate-upgrade/${encodeURIComponent(code)}`)

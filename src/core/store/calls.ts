@@ -1,3 +1,4 @@
+import { command } from '../command'
 import { stayAt } from '../per-root'
 import { persist } from '../persist'
 import { insist, loadOnConnection } from '../persevere'
@@ -143,17 +144,13 @@ export const _rtc = rootMixin<CallsStore>()({
       if (call) CallObjs(this.callObjStore).upsert([call].flat(), 'COMPARE')
     },
 
-    rtcStartCall(callType, uid, caseType) {
-      return this.wsApi('rtc-start-call', { callType, uid, caseType })
-    },
+    rtcStartCall: command('rtc-start-call', 'callType', 'uid', 'caseType'),
 
     rtcJoinCall(callUid) {
       return this.wsApi('rtc-join-call', { callUid, buildInfo: this.buildInfo })
     },
 
-    rtcDailyRoomToken(callUid) {
-      return this.wsApi('rtc-daily-room-token', { callUid })
-    },
+    rtcDailyRoomToken: command('rtc-daily-room-token', 'callUid'),
 
     rtcLeaveCall(callUid) {
       const isHere = stayAt(this)

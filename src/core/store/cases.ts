@@ -1,3 +1,4 @@
+import { command } from '../command'
 import { unique } from '../list'
 import { LookUp } from '../look-up'
 import type { LoadStates, Page } from '../paged-list'
@@ -196,9 +197,7 @@ export const _cases = rootMixin<CasesStore>()({
       return caseLookUp(this).load([case_keys].flat().filter(Boolean))
     },
 
-    getCaseObjs(query) {
-      return this.wsApi('get-case-objs', query)
-    },
+    getCaseObjs: command('get-case-objs'),
 
     getMyTeamCases(query, { forceFetch } = {}) {
       const load = async () => {
@@ -217,13 +216,8 @@ export const _cases = rootMixin<CasesStore>()({
       this.casesLoadStates = {}
     },
 
-    caseAddLabel(team_uid, case_id, label) {
-      return this.wsApi('team-case-add-label', { team_uid, case_id, label })
-    },
-
-    caseRemoveLabel(team_uid, case_id, label) {
-      return this.wsApi('team-case-remove-label', { team_uid, case_id, label })
-    },
+    caseAddLabel: command('team-case-add-label', 'team_uid', 'case_id', 'label'),
+    caseRemoveLabel: command('team-case-remove-label', 'team_uid', 'case_id', 'label'),
 
     'on-case-push'(cases) {
       this.pushCase(cases)

@@ -1,3 +1,4 @@
+import { command } from '../command'
 import { unique } from '../list'
 import type { LoadStates, Page } from '../paged-list'
 import { loadPage, pageOf } from '../paged-list'
@@ -272,28 +273,13 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
       return reply
     },
 
-    setupSoloChat() {
-      return this.wsApi('solo-chat-group')
-    },
-
-    chatGroupAddMember(payload) {
-      return this.wsApi('chat-group-add-member', payload)
-    },
-    chatGroupRemoveMember(payload) {
-      return this.wsApi('chat-group-remove-member', payload)
-    },
-    chatGroupMeta(payload) {
-      return this.wsApi('chat-group-meta', payload)
-    },
-    chatGroupLock(payload) {
-      return this.wsApi('chat-group-lock', payload)
-    },
-    groupChatHide(payload) {
-      return this.wsApi('group-chat-hide', payload)
-    },
-    groupApprove(payload) {
-      return this.wsApi('group-approve', payload)
-    },
+    setupSoloChat: command('solo-chat-group'),
+    chatGroupAddMember: command('chat-group-add-member'),
+    chatGroupRemoveMember: command('chat-group-remove-member'),
+    chatGroupMeta: command('chat-group-meta'),
+    chatGroupLock: command('chat-group-lock'),
+    groupChatHide: command('group-chat-hide'),
+    groupApprove: command('group-approve'),
 
     async ifChatHiddenUnhide(group_uid) {
       const group = ChatThreadGroups(this.chatThreadGroupsStore).get(group_uid, true)

@@ -1,4 +1,5 @@
 import { useActiveEnabledActions } from '../active-actions'
+import { command } from '../command'
 import { forgetPreviews } from '../link-previews'
 import { isPlainObj } from '../list'
 import { perRoot } from '../per-root'
@@ -230,13 +231,8 @@ export const _chatMessages = rootMixin<ChatMessagesStore>()({
       return logs.length ? this.wsApi('send-chat-logs', { group_uid, team_uid, logs, meta }) : {}
     },
 
-    validateIdentifiers(payload) {
-      return this.wsApi('validate-identifiers', payload)
-    },
-
-    groupUpdateIdentifiers(payload) {
-      return this.wsApi('chat-group-update-identifiers', payload)
-    },
+    validateIdentifiers: command('validate-identifiers'),
+    groupUpdateIdentifiers: command('chat-group-update-identifiers'),
 
     'on-new-chat-message'(message) {
       this.pushMessage(message)

@@ -1,3 +1,4 @@
+import { command } from '../command'
 import { unique } from '../list'
 import type { Envelope, PushHandlers, ReplyOf } from '../protocol'
 import type { OrgPushes, PostForm, PostRecord } from '../protocol/orgs'
@@ -85,9 +86,7 @@ export const _orgPosts = rootMixin<OrgPostsStore>()({
       return reply
     },
 
-    orgAddPost(org_uid, postObj) {
-      return this.wsApi('org-add-post', { org_uid, postObj })
-    },
+    orgAddPost: command('org-add-post', 'org_uid', 'postObj'),
 
     async orgEditPost(org_uid, post_id, postObj) {
       const reply = await this.wsApi('org-edit-post', { org_uid, post_id, postObj })
@@ -101,17 +100,9 @@ export const _orgPosts = rootMixin<OrgPostsStore>()({
       return reply
     },
 
-    orgMarkPostRead(org_uid, post_id) {
-      return this.wsApi('org-mark-post-read', { org_uid, post_id })
-    },
-
-    orgLikePost(org_uid, post_id) {
-      return this.wsApi('org-like-post', { org_uid, post_id })
-    },
-
-    orgUnlikePost(org_uid, post_id) {
-      return this.wsApi('org-unlike-post', { org_uid, post_id })
-    },
+    orgMarkPostRead: command('org-mark-post-read', 'org_uid', 'post_id'),
+    orgLikePost: command('org-like-post', 'org_uid', 'post_id'),
+    orgUnlikePost: command('org-unlike-post', 'org_uid', 'post_id'),
 
     'on-org-post-push'(posts) {
       storePosts(this, [posts].flat())

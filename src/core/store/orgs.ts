@@ -1,4 +1,5 @@
 import { markRaw } from 'vue'
+import { command } from '../command'
 import { httpApi } from '../http'
 import { LookUp } from '../look-up'
 import { perUser } from '../per-root'
@@ -221,9 +222,7 @@ export const _orgs = rootMixin<OrgRecordsStore>()({
       return partly().length ? this.getMyOrgs() : reply
     },
 
-    getOrgTeams(org_uid, params) {
-      return this.wsApi('org-teams', { org_uid, params })
-    },
+    getOrgTeams: command('org-teams', 'org_uid', 'params'),
 
     async suggestedOrgs(payload) {
       const { data, error } = await this.wsApi('suggested-orgs', payload)
@@ -235,13 +234,8 @@ export const _orgs = rootMixin<OrgRecordsStore>()({
       return httpApi(`${this.config.apiHost}/api/org-sso-details/${encodeURIComponent(org_uid)}`)
     },
 
-    orgCreate(form) {
-      return this.wsApi('org-create', form)
-    },
-
-    orgUpdate(form) {
-      return this.wsApi('org-update', form)
-    },
+    orgCreate: command('org-create'),
+    orgUpdate: command('org-update'),
 
     async orgGet(org_uid) {
       const { data, ...reply } = await this.wsApi('org-get', { org_uid })
@@ -256,42 +250,24 @@ export const _orgs = rootMixin<OrgRecordsStore>()({
       return this.wsApi('org-follow', { org_uid, follow: false })
     },
 
-    orgSaveImage(image) {
-      return this.wsApi('org-save-image', image)
-    },
-
-    orgGetZoziMeta(org_uid) {
-      return this.wsApi('org-get-sso-metadata-xml', { org_uid })
-    },
-
-    orgGetADToken(org_uid) {
-      return this.wsApi('org-get-ad-provisioning-token', { org_uid })
-    },
-
-    orgGenerateProvisioningToken(org_uid) {
-      return this.wsApi('org-generate-provisioning-token', { org_uid })
-    },
+    orgSaveImage: command('org-save-image'),
+    orgGetZoziMeta: command('org-get-sso-metadata-xml', 'org_uid'),
+    orgGetADToken: command('org-get-ad-provisioning-token', 'org_uid'),
+    orgGenerateProvisioningToken: command('org-generate-provisioning-token', 'org_uid'),
 
     orgRemoveTeam(org_uid, team_uid, remove_members = false) {
       return this.wsApi('org-remove-team', { org_uid, team_uid, remove_members })
     },
 
-    orgReactivateTeam(org_uid, team_uid) {
-      return this.wsApi('org-reactivate-team', { org_uid, team_uid })
-    },
-
-    orgUpdateMemberPosition(org_uid, user_uid, org_position, org_position_primary) {
-      return this.wsApi('org-update-member-position', {
-        org_uid,
-        user_uid,
-        org_position,
-        org_position_primary,
-      })
-    },
-
-    orgMemberMetrics(org_uid) {
-      return this.wsApi('org-member-metrics', { org_uid })
-    },
+    orgReactivateTeam: command('org-reactivate-team', 'org_uid', 'team_uid'),
+    orgUpdateMemberPosition: command(
+      'org-update-member-position',
+      'org_uid',
+      'user_uid',
+      'org_position',
+      'org_position_primary',
+    ),
+    orgMemberMetrics: command('org-member-metrics', 'org_uid'),
 
     async orgChangeLevel({ org_uids, user_uids, user_uid, ...change }) {
       const users = user_uids || user_uid ? [user_uids ?? [], user_uid ?? []].flat(2) : undefined

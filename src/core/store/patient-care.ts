@@ -1,11 +1,10 @@
-import type { DataOf, ReplyOf, RequestArguments } from '../protocol'
+import { command } from '../command'
+import type { DataOf, ReplyOf } from '../protocol'
 import type { NewPatientCard, PatientRequests } from '../protocol/patients'
 import type { PatientObj } from '../records/patients'
-import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
 import { processText } from '../text'
 
-/** Sends one request and gives its answer. */
 type Command<N extends keyof PatientRequests> = (payload: DataOf<N>) => Promise<ReplyOf<N>>
 
 /** The card itself, who may see it, referral and handover. */
@@ -38,31 +37,12 @@ export interface PatientCareStore {
   declineHandoverPatient: Command<'decline-handover-patient'>
 }
 
-type CommandName = Exclude<keyof PatientRequests, 'my-patients-tags'>
-
-const command = <N extends CommandName>(name: N, prepare = (payload: DataOf<N>) => payload) =>
-  function (this: Root, payload: DataOf<N>): Promise<ReplyOf<N>> {
-    return this.wsApi(name, ...([prepare(payload)] as unknown as RequestArguments<N>))
-  }
-
 const withProcessedNotes = <T extends { notes?: string | null }>(request: T): T =>
   request.notes ? { ...request, notes: processText(request.notes) } : request
 
-const prepareReferral = (payload: DataOf<'refer-patient'>) => ({
-  ...payload,
-  referralObj: withProcessedNotes(payload.referralObj),
-})
-
-const prepareHandover = (payload: DataOf<'handover-patient'>) => ({
-  ...payload,
-  handoverObj: withProcessedNotes(payload.handoverObj),
-})
-
 export const _patientCare = rootMixin<PatientCareStore>()({
   methods: {
-    createPatient(patient) {
-      return this.wsApi('create-patient', patient)
-    },
+    createPatient: command('create-patient'),
 
     async updatePatient(patient_uid, patientObj) {
       const reply = await this.wsApi('update-patient', { patient_uid, patientObj })
@@ -74,10 +54,7 @@ export const _patientCare = rootMixin<PatientCareStore>()({
       return this.wsApi('update-patient-org', { patient_uid, org_uid, org_available })
     },
 
-    copyPatient(patient_uid) {
-      return this.wsApi('copy-patient', { patient_uid })
-    },
-
+    copyPatient: command('copy-patient', 'patient_uid'),
     patientArchive: command('patient-archive'),
     patientRestore: command('patient-restore'),
 
@@ -87,14 +64,31 @@ export const _patientCare = rootMixin<PatientCareStore>()({
     patientGrantAccess: command('patient-grant-access'),
     patientRemoveTeam: command('patient-remove-team'),
 
-    referPatient: command('refer-patient', prepareReferral),
-    editReferPatient: command('edit-refer-patient', prepareReferral),
+    referPatient(payload) {
+      return this.wsApi('refer-patient', { ...payload, referralObj: withProcessedNotes(payload.referralObj) })
+    },
+    editReferPatient(payload) {
+      return this.wsApi('edit-refer-patient', {
+        ...payload,
+        referralObj: withProcessedNotes(payload.referralObj),
+      })
+    },
     cancelReferPatient: command('cancel-refer-patient'),
     acceptReferPatient: command('accept-refer-patient'),
     declineReferPatient: command('decline-refer-patient'),
 
-    handoverPatient: command('handover-patient', prepareHandover),
-    editHandoverPatient: command('edit-handover-patient', prepareHandover),
+    handoverPatient(payload) {
+      return this.wsApi('handover-patient', {
+        ...payload,
+        handoverObj: withProcessedNotes(payload.handoverObj),
+      })
+    },
+    editHandoverPatient(payload) {
+      return this.wsApi('edit-handover-patient', {
+        ...payload,
+        handoverObj: withProcessedNotes(payload.handoverObj),
+      })
+    },
     cancelHandoverPatient: command('cancel-handover-patient'),
     acceptHandoverPatient: command('accept-handover-patient'),
     declineHandoverPatient: command('decline-handover-patient'),

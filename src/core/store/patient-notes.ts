@@ -1,3 +1,4 @@
+import { command } from '../command'
 import type { DataOf, Envelope, ReplyOf } from '../protocol'
 import type { FileObj } from '../records/files'
 import type { AttachedMedia } from '../records/messages'
@@ -144,9 +145,7 @@ export const _patientNotes = rootMixin<PatientNotesStore>()({
       return {}
     },
 
-    editPatientNote(patient_uid, log_id, body) {
-      return this.wsApi('edit-patient-note', { patient_uid, log_id, body })
-    },
+    editPatientNote: command('edit-patient-note', 'patient_uid', 'log_id', 'body'),
 
     async addPatientVoiceNote(patient_uid, [recording]) {
       const arrived = async () => {
@@ -185,8 +184,6 @@ export const _patientNotes = rootMixin<PatientNotesStore>()({
       return sendFiles(this, `patient-media:${patientUid}`, given, arrived, send)
     },
 
-    removePatientMedia(payload) {
-      return this.wsApi('remove-patient-media', payload)
-    },
+    removePatientMedia: command('remove-patient-media'),
   },
 })

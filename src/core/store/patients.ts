@@ -1,3 +1,4 @@
+import { command } from '../command'
 import { formatCompactDate } from '../dates'
 import { unique } from '../list'
 import { LookUp } from '../look-up'
@@ -275,9 +276,7 @@ export const _patients = rootMixin<PatientRecordsStore>()({
       marks.set(mark, setTimeout(send, 500))
     },
 
-    markPatientsRead(patient_uids, readType) {
-      return this.wsApi('mark-patient-read', { patient_uids, readType })
-    },
+    markPatientsRead: command('mark-patient-read', 'patient_uids', 'readType'),
 
     patientAddTag(tagging) {
       if (!this.myPatientsTags.includes(tagging.tag)) this.myPatientsTags.push(tagging.tag)

@@ -1,3 +1,4 @@
+import { command } from '../command'
 import { useEventTracer } from '../event-tracer'
 import { httpApi } from '../http'
 import type { Envelope, ReplyOf, RequestArguments, RequestName } from '../protocol'
@@ -95,12 +96,8 @@ export const requests = rootMixin<RequestsStore>()({
     submitFeedback(form) {
       return this.wsApi('feedback-form', { ...form, url: scrubLinks(window.location.href) })
     },
-    searchNetwork(query) {
-      return this.wsApi('search-network', query)
-    },
-    suggestedEntities(interactWith, interactions) {
-      return this.wsApi('suggested-entities', { interactWith, interactions })
-    },
+    searchNetwork: command('search-network'),
+    suggestedEntities: command('suggested-entities', 'interactWith', 'interactions'),
     search(query) {
       return this.wsApi('search', {
         ...query,

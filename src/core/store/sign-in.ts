@@ -1,4 +1,5 @@
 import { v4 as uuid } from 'uuid'
+import { command } from '../command'
 import { useEventTracer } from '../event-tracer'
 import { useFetchByAppType } from '../fetch-by-app-type'
 import { fetchKept } from '../fetch-kept'
@@ -289,13 +290,8 @@ export const signIn = rootMixin<AccessStore>()({
       return reply
     },
 
-    deactivateUser() {
-      return this.wsApi('deactivate-user')
-    },
-
-    resendEmailConfirm() {
-      return this.wsApi('resend-email-confirmation')
-    },
+    deactivateUser: command('deactivate-user'),
+    resendEmailConfirm: command('resend-email-confirmation'),
 
     async userLogout(reason = '') {
       const { token } = this.userObj

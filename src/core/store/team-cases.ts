@@ -1,3 +1,4 @@
+import { command } from '../command'
 import type { DataOf, Envelope, ReplyOf } from '../protocol'
 import type { CaseForm, ClosingNote, NewActionable } from '../protocol/cases'
 import type { Actionable, CaseRecord } from '../records/cases'
@@ -57,13 +58,8 @@ export interface TeamCasesStore {
 
 export const _teamCases = rootMixin<TeamCasesStore>()({
   methods: {
-    teamCreateCase(form) {
-      return this.wsApi('team-create-case', form)
-    },
-
-    teamClaimCase(team_uid, case_id) {
-      return this.wsApi('team-claim-case', { team_uid, case_id })
-    },
+    teamCreateCase: command('team-create-case'),
+    teamClaimCase: command('team-claim-case', 'team_uid', 'case_id'),
 
     async teamAbandonCase(team_uid, case_id) {
       const reply = await this.wsApi('team-abandon-case', { team_uid, case_id })
@@ -81,29 +77,18 @@ export const _teamCases = rootMixin<TeamCasesStore>()({
       return this.wsApi('team-change-case-state', { team_uid, case_id, state: 'OPEN' })
     },
 
-    teamShareCase(team_uid, case_id, new_team_uids, new_user_uids) {
-      return this.wsApi('team-share-case', { team_uid, case_id, new_team_uids, new_user_uids })
-    },
-
-    teamRemoveCase(team_uid, group_uid) {
-      return this.wsApi('team-remove-case', { team_uid, group_uid })
-    },
-
-    teamCaseMetrics(team_uid, filters) {
-      return this.wsApi('team-case-metrics', { team_uid, filters })
-    },
-
-    teamCaseCreateActionable(team_uid, case_id, actionable) {
-      return this.wsApi('team-case-create-actionable', { team_uid, case_id, actionable })
-    },
-
-    teamCaseEditActionable(team_uid, case_id, actionable, logMessage) {
-      return this.wsApi('team-case-edit-actionable', { team_uid, case_id, actionable, logMessage })
-    },
-
-    teamCaseUsersWithAccess(team_uid, case_id, org_uid) {
-      return this.wsApi('team-case-users-with-access', { team_uid, case_id, org_uid })
-    },
+    teamShareCase: command('team-share-case', 'team_uid', 'case_id', 'new_team_uids', 'new_user_uids'),
+    teamRemoveCase: command('team-remove-case', 'team_uid', 'group_uid'),
+    teamCaseMetrics: command('team-case-metrics', 'team_uid', 'filters'),
+    teamCaseCreateActionable: command('team-case-create-actionable', 'team_uid', 'case_id', 'actionable'),
+    teamCaseEditActionable: command(
+      'team-case-edit-actionable',
+      'team_uid',
+      'case_id',
+      'actionable',
+      'logMessage',
+    ),
+    teamCaseUsersWithAccess: command('team-case-users-with-access', 'team_uid', 'case_id', 'org_uid'),
 
     getCaseConditions(caseObj, team_uid) {
       if (!caseObj?.state) return {}

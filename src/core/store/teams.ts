@@ -1,3 +1,4 @@
+import { command } from '../command'
 import { LookUp } from '../look-up'
 import { perUser, stayAt } from '../per-root'
 import { insist, loadOnConnection } from '../persevere'
@@ -196,9 +197,7 @@ export const _teams = rootMixin<TeamRecordsStore>()({
       this.wsCompleted('team-case-labels')
     },
 
-    getTeamUserSettings() {
-      return this.wsApi('team-user-settings')
-    },
+    getTeamUserSettings: command('team-user-settings'),
 
     async updateTeamUserSettings(team_uid, settings) {
       const { notifications } = settings
@@ -210,33 +209,13 @@ export const _teams = rootMixin<TeamRecordsStore>()({
       )
     },
 
-    teamGet(team_uid) {
-      return this.wsApi('team-get', { team_uid })
-    },
-
-    teamCreate(form) {
-      return this.wsApi('team-create', form)
-    },
-
-    teamUpdate(form) {
-      return this.wsApi('team-update', form)
-    },
-
-    teamSaveImage(image) {
-      return this.wsApi('team-save-image', image)
-    },
-
-    teamSetMute(team_uid, mute) {
-      return this.wsApi('team-set-mute', { team_uid, mute })
-    },
-
-    reportTeam(report) {
-      return this.wsApi('report-team', report)
-    },
-
-    myTeamsMembers() {
-      return this.wsApi('my-teams-members')
-    },
+    teamGet: command('team-get', 'team_uid'),
+    teamCreate: command('team-create'),
+    teamUpdate: command('team-update'),
+    teamSaveImage: command('team-save-image'),
+    teamSetMute: command('team-set-mute', 'team_uid', 'mute'),
+    reportTeam: command('report-team'),
+    myTeamsMembers: command('my-teams-members'),
 
     'on-team-push'(teams) {
       this.pushTeam(teams)

@@ -1,3 +1,4 @@
+import { command } from '../command'
 import { debounce } from '../debounce'
 import { remove, upsert } from '../list'
 import { LookUp } from '../look-up'
@@ -187,9 +188,7 @@ export const _users = rootMixin<UsersStore>()({
       KnownUsers(this.knownUserStore).upsert({ ...user, _transient: true })
     },
 
-    getContactObjs(uids) {
-      return this.wsApi('get-contact-objs', uids)
-    },
+    getContactObjs: command('get-contact-objs'),
 
     async getMyContacts() {
       const isHere = stayAt(this)
@@ -234,13 +233,8 @@ export const _users = rootMixin<UsersStore>()({
       return reply
     },
 
-    findContacts(query) {
-      return this.wsApi('find-contacts', query)
-    },
-
-    reportUser(report) {
-      return this.wsApi('report-user', report)
-    },
+    findContacts: command('find-contacts'),
+    reportUser: command('report-user'),
 
     setOnlineStatus(status) {
       return this.wsApi('set-user-online-status', status ?? null)

@@ -1,3 +1,4 @@
+import { command } from '@/core/command'
 import type { Answer } from '@/core/http'
 import { askServer } from '@/core/http'
 import type { Envelope, ReplyOf } from '@/core/protocol'
@@ -58,13 +59,8 @@ export const guestAuthApiMixin = rootMixin<GuestAuthStore, GuestRoot>()({
       return (await askServer(url, undefined, { 'X-Auth-Token': this.userObj.token ?? '' })).body
     },
 
-    guestUpgradeLink() {
-      return this.wsApi('guest-upgrade-link')
-    },
-
-    guestUserSSOLink() {
-      return this.wsApi('guest-user-sso-link')
-    },
+    guestUpgradeLink: command('guest-upgrade-link'),
+    guestUserSSOLink: command('guest-user-sso-link'),
 
     async _finishLoginGuestUser({ token, user_uid, first_name, last_name, is_guest }) {
       const session = { token, user_uid, first_name, last_name, is_guest }
