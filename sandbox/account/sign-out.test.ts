@@ -79,15 +79,7 @@ test('emptying the stores keeps only who the user is, and signing out nothing of
   await vi.waitFor(() => expect(filled()).toEqual(expect.arrayContaining(loaded)), 10_000)
 
   root.cleanLocal(true)
-  expect(filled()).toEqual([
-    'userObjStore',
-    'userLocationsStore',
-    'userAttrStore',
-    'lastLogin',
-    'preloadTeamObj',
-    'messagesFilterObj',
-    'lastViewedPaths',
-  ])
+  expect(filled()).toEqual(['userObjStore', 'userLocationsStore', 'userAttrStore', 'lastLogin'])
   expect(readStoredSession()?.userObj?.token).toBe(root.userObj.token)
 
   await root.userLogout()

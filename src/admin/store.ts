@@ -19,7 +19,7 @@ export interface AdminStore extends PushHandlers<AdminPushes> {
 }
 
 export const adminRootMixin = rootMixin<AdminStore, MainRoot>()({
-  loadedForUser: () => ({ adminHelpAccount: null, adminBulkIntegrations: [] }),
+  ofUser: () => ({ adminHelpAccount: null, adminBulkIntegrations: [] }),
   ofPage: () => ({ adminSentGuestUpgrades: [] }),
 
   created() {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { KnownUser } from './records/people'
 import { forgetUser } from './root-mixin'
-import { current } from './pushed'
+import { askFor } from './pushed'
 import { testRoot } from './store/test-root'
 import { _users } from './store/users'
 
@@ -15,7 +15,7 @@ async function ask(meanwhile: (page: ReturnType<typeof testRoot>) => void) {
   const page = testRoot({ slices: [_users], members: { myTeams: [] } })
   page.push('update-contact', person(600, 'pushed'))
   let answer = (_reply: { data: Partial<KnownUser>[] }) => {}
-  const asking = current(
+  const asking = askFor(
     page.root,
     'user',
     () => new Promise<{ data: Partial<KnownUser>[] }>((go) => (answer = go)),

@@ -177,7 +177,7 @@ interface Answer<K extends Kind, R> {
  * Asks for records. The answer may be older than pushes that come before it: what they told of
  * is not stored again.
  */
-export async function current<K extends Kind, R extends Envelope<Told<K> | Told<K>[]>>(
+export async function askFor<K extends Kind, R extends Envelope<Told<K> | Told<K>[]>>(
   root: Root,
   kind: K,
   ask: () => Promise<R>,

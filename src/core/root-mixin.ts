@@ -20,15 +20,13 @@ type Complete<C, Given> = [Exclude<keyof C, Given>] extends [never]
 interface State {
   ofPage?(): object
   ofUser?(): object
-  loadedForUser?(): object
 }
 
 const slicesOf = perRoot((): State[] => [])
 
-/** Lets every slice begin anew for the next user, or for the same one with what can be loaded again. */
-export function forgetUser(root: Root, isSameUser = false): void {
-  for (const { ofUser, loadedForUser } of slicesOf(root))
-    Object.assign(root, loadedForUser?.(), isSameUser || ofUser?.())
+/** Lets every slice begin anew for the next user, except for what is `kept`. */
+export function forgetUser(root: Root, kept: Partial<Root> = {}): void {
+  for (const { ofUser } of slicesOf(root)) Object.assign(root, { ...ofUser?.(), ...kept })
   nextUser(root)
 }
 
@@ -37,13 +35,12 @@ export function forgetUser(root: Root, isSameUser = false): void {
  * inside, `this` is the whole root `R`. How long a piece of its state lasts is said
  * where it begins: the page may stay open for the next person at the same machine.
  *
- *   export const _users = rootMixin<UsersStore>()({ loadedForUser: …, computed: …, methods: … })
+ *   export const _users = rootMixin<UsersStore>()({ ofUser: …, computed: …, methods: … })
  */
 export function rootMixin<Contract, R = Root>() {
   return <
     OfPage extends keyof Contract = never,
     OfUser extends keyof Contract = never,
-    Loaded extends keyof Contract = never,
     Derived extends keyof Contract = never,
     Verb extends keyof Contract = never,
   >(
@@ -51,21 +48,19 @@ export function rootMixin<Contract, R = Root>() {
       mixins?: object[]
       /** The same for everybody who uses the page. */
       ofPage?: () => { [K in OfPage]: Contract[K] }
-      /** Who the user is and what they do here: until they sign out. */
+      /** Until the user signs out. */
       ofUser?: () => { [K in OfUser]: Contract[K] }
-      /** Can be loaded again: until they sign out, or a new release connects for the first time. */
-      loadedForUser?: () => { [K in Loaded]: Contract[K] }
       computed?: { [K in Derived]: Computed<Contract[K]> }
       methods?: { [K in Verb]: Contract[K] }
       watch?: Record<string, Watcher | { handler: Watcher; immediate?: boolean; deep?: boolean }>
-    } & Complete<Contract, OfPage | OfUser | Loaded | Derived | Verb> &
+    } & Complete<Contract, OfPage | OfUser | Derived | Verb> &
       ThisType<R>,
   ): object => ({
     ...options,
     data(this: Root) {
-      const { ofPage, ofUser, loadedForUser }: State = options
+      const { ofPage, ofUser }: State = options
       slicesOf(this).push(options)
-      return { ...ofPage?.(), ...ofUser?.(), ...loadedForUser?.() }
+      return { ...ofPage?.(), ...ofUser?.() }
     },
   })
 }

@@ -14,7 +14,6 @@ export interface LoginForm extends Record<string, unknown> {
 
 export const emptyForm = (): LoginForm => ({ email: null, password: null, token: null })
 
-/** The forms library would weigh more than the whole page, for these three rules. */
 export const fieldStates = ({ email, password }: LoginForm, isPasswordNeeded: boolean) => ({
   email: fieldState(email, { required: isFilled(email), email: isEmail(email) }),
   password: fieldState(password, { required: !isPasswordNeeded || !!password }),

@@ -6,7 +6,7 @@ import type { Envelope, PushHandlers, ReplyOf } from '../protocol'
 import type { CallPushes, NewCall } from '../protocol/calls'
 import type { CallMember, CallObj } from '../records/calls'
 import { CallObjs } from '../records/calls'
-import { current } from '../pushed'
+import { askFor } from '../pushed'
 import type { KnownUser } from '../records/people'
 import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
@@ -99,7 +99,7 @@ async function loadCurrentCalls(root: Root): Promise<Envelope> {
   const running = asked.then((reply) =>
     Array.isArray(reply) || 'callUid' in reply ? { data: reply } : reply,
   )
-  const { reply, isOvertaken, store } = await current(root, 'call', () => running)
+  const { reply, isOvertaken, store } = await askFor(root, 'call', () => running)
   if (Array.isArray(reply.data)) {
     const uids = new Set(reply.data.map((call) => call.callUid))
     for (const uid of known) if (!uids.has(uid) && !isOvertaken(uid)) endCall(root, uid)
@@ -116,7 +116,7 @@ const ignored = () => {}
 
 export const _rtc = rootMixin<CallsStore>()({
   ofPage: () => ({ guestCaseCall: true }),
-  loadedForUser: () => ({ callObjStore: [] }),
+  ofUser: () => ({ callObjStore: [] }),
 
   computed: {
     rtcCalls() {

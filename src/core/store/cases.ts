@@ -10,7 +10,7 @@ import type { CaseRecord } from '../records/cases'
 import { Cases } from '../records/cases'
 import { KnownTeams } from '../records/teams'
 import type { Root } from '../root'
-import { current } from '../pushed'
+import { askFor } from '../pushed'
 import { rootMixin } from '../root-mixin'
 import { fileCases, ownCases } from './case-index'
 
@@ -51,7 +51,7 @@ const listLoads = perUser(() => new Map<string, Promise<unknown>>())
 
 /** Asks for many of a team's cases; until they are there, none of them is asked for by itself. */
 async function fetchTeamCases(root: Root, query: TeamCasesQuery | { team_uid: string; state: 'CLOSED' }) {
-  const loading = current(root, 'case', () => root.getCaseObjs(query)).then(
+  const loading = askFor(root, 'case', () => root.getCaseObjs(query)).then(
     async ({ reply, store, partly }) => {
       if (!reply.data) console.warn('The cases could not be loaded:', reply.error)
       await store((cases) => root.pushCase(cases))
@@ -72,7 +72,7 @@ async function fetchTeamCases(root: Root, query: TeamCasesQuery | { team_uid: st
 /** Gives the keys that were refused. */
 async function fetchCases(root: Root, case_keys: string[]): Promise<string[]> {
   if (!case_keys.length) return []
-  const { reply, store, isOvertaken, partly } = await current(root, 'case', () =>
+  const { reply, store, isOvertaken, partly } = await askFor(root, 'case', () =>
     root.getCaseObjs({ case_keys }),
   )
   const { data, hasMore, error } = reply
@@ -124,7 +124,7 @@ const cursorOf = (last: Partial<CaseRecord>): CaseCursor => ({
 })
 
 export const _cases = rootMixin<CasesStore>()({
-  loadedForUser: () => ({ casesStore: [], casesLoadStates: {} }),
+  ofUser: () => ({ casesStore: [], casesLoadStates: {} }),
 
   computed: {
     myClaimedAndIncomingCases() {

@@ -11,7 +11,7 @@ import { hiddenNoteText, hidesNote } from '../records/closing-note'
 import type { ChatGroup, LastMessage } from '../records/messages'
 import { ChatThreadGroups } from '../records/messages'
 import type { Root } from '../root'
-import { current } from '../pushed'
+import { askFor } from '../pushed'
 import { rootMixin } from '../root-mixin'
 import { sendOnce } from '../send-once'
 import { arrangeGroups } from './chat-lists'
@@ -136,7 +136,7 @@ function unpin(root: Root, group_uid: string) {
 }
 
 export const _chatGroups = rootMixin<ChatGroupsStore>()({
-  loadedForUser: () => ({ chatThreadGroupsStore: [], groupsLoadStates: {} }),
+  ofUser: () => ({ chatThreadGroupsStore: [], groupsLoadStates: {} }),
 
   created() {
     let soloCheck: ReturnType<typeof setTimeout>
@@ -215,8 +215,8 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
       if (!this.wsConnected) return { ...nothing, error: 'Not connected' }
       const load = async () => {
         const asked = this.wsApi('my-chat-groups', query)
-        const withCases = current(this, 'case', () => asked.then(({ cases }) => ({ data: cases })))
-        const { reply, store, partly } = await current(this, 'group', () => asked)
+        const withCases = askFor(this, 'case', () => asked.then(({ cases }) => ({ data: cases })))
+        const { reply, store, partly } = await askFor(this, 'group', () => asked)
         if (reply.error) console.warn('Conversations could not be loaded:', reply.error)
         else {
           // The conversations ask for the cases that they miss.
@@ -246,7 +246,7 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
     },
 
     async fetchMyExistingChatGroupsForMembers(members) {
-      const { reply, store } = await current(this, 'group', () =>
+      const { reply, store } = await askFor(this, 'group', () =>
         this.wsApi('my-chat-groups-for-members', { members }),
       )
       await store((groups) => this.pushChatGroup(groups))

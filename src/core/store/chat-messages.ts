@@ -119,7 +119,7 @@ const threads = perRoot(
 export const interruptThread = (root: Root, group_uid: string): void => threads(root).interrupt(group_uid)
 
 export const _chatMessages = rootMixin<ChatMessagesStore>()({
-  loadedForUser: () => ({
+  ofUser: () => ({
     chatThreadMessageStore: {},
     searchChatThreadMessageStore: {},
     groupMessagesSynced: {},

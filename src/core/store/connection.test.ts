@@ -35,7 +35,6 @@ function openPage(config: Partial<Config> = {}) {
       browserFocus: true,
       lastLogin: { deviceId: 'device' },
       postUserLogout: vi.fn(),
-      cleanLocal: vi.fn(() => heard.push('purged')),
     },
   })
   test.root.when(test.root, 'connected', () => heard.push('connected'))
@@ -194,12 +193,6 @@ it('connects nobody to a server that comes back in a maintenance before that end
   status = 'OK'
   await comeBack(61)
   expect(root.wsConnected).toBe(true)
-})
-
-it('leaves the stores alone after a release: screens show them already', async () => {
-  const { heard } = openPage({ purgeOnInit: true })
-  await connect()
-  expect(heard).toEqual(['connected'])
 })
 
 it('always gives an envelope, and shows its error', async () => {

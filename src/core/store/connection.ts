@@ -227,7 +227,7 @@ export const connection = rootMixin<ConnectionStore>()({
     wsAutoReconnect: true,
     serverStatus: 'OK',
   }),
-  loadedForUser: () => ({ wsComplete: [] }),
+  ofUser: () => ({ wsComplete: [] }),
 
   computed: {
     disableServerStatus() {

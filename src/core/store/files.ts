@@ -86,7 +86,7 @@ const uploadFailed = 'Upload Failed, please try again'
 export const fileTooLarge = 'File Too Large'
 
 export const _files = rootMixin<FilesStore>()({
-  loadedForUser: () => ({ bucketObjStore: [], filesObjStore: [] }),
+  ofUser: () => ({ bucketObjStore: [], filesObjStore: [] }),
 
   created() {
     this.when(this, 'connected', () => {

@@ -143,7 +143,7 @@ const listLoad = perRoot((root) =>
 const loadedByReading = new WeakSet<object>()
 
 export const _integrations = rootMixin<IntegrationsStore>()({
-  loadedForUser: () => ({ myIntegrationsStore: [] }),
+  ofUser: () => ({ myIntegrationsStore: [] }),
 
   computed: {
     integrations: () => catalogue,

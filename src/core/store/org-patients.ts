@@ -48,7 +48,7 @@ async function load(root: Root, org_uid: string, request: OrgPatientsQuery): Pro
 }
 
 export const _orgPatients = rootMixin<OrgPatientsStore>()({
-  loadedForUser: () => ({ patientOrgStore: [], orgPatientStore: [] }),
+  ofUser: () => ({ patientOrgStore: [], orgPatientStore: [] }),
 
   created() {
     this.when(this, 'connected', () => {

@@ -4,7 +4,7 @@ import type { Envelope, PushHandlers, ReplyOf } from '../protocol'
 import type { OrgPushes, PostForm, PostRecord } from '../protocol/orgs'
 import type { KnownOrg } from '../records/orgs'
 import { KnownOrgs, PostObjs } from '../records/orgs'
-import { current } from '../pushed'
+import { askFor } from '../pushed'
 import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
 import { countUnreadPosts } from './orgs'
@@ -63,7 +63,7 @@ export const _orgPosts = rootMixin<OrgPostsStore>()({
     async getOrgPosts(org_uid, beforePostId, limit) {
       const orgs = org_uid ? [this.knownOrg(org_uid)] : this.myOrgs
       const known = orgs.map((org) => ({ org, ids: PostObjs(org.posts).keys() }))
-      const { reply, store, isOvertaken, partly } = await current(this, 'post', () =>
+      const { reply, store, isOvertaken, partly } = await askFor(this, 'post', () =>
         this.wsApi('org-posts', { org_uid, beforePostId, limit }),
       )
       if (!reply.data) return reply
@@ -81,7 +81,7 @@ export const _orgPosts = rootMixin<OrgPostsStore>()({
     },
 
     async getOrgPost(org_uid, postId, isKept) {
-      const { reply, store } = await current(this, 'post', () => this.wsApi('org-posts', { org_uid, postId }))
+      const { reply, store } = await askFor(this, 'post', () => this.wsApi('org-posts', { org_uid, postId }))
       if (isKept) await store((posts) => storePosts(this, posts))
       return reply
     },

@@ -9,7 +9,7 @@ import type { OrgForm, OrgLevelChange, OrgPushes, OrgRecord, OrgTeamsQuery } fro
 import type { KnownOrg } from '../records/orgs'
 import { approvesAddress, isColleague, KnownOrgs, PostObjs } from '../records/orgs'
 import { refuseWithout } from '../refusal'
-import { current } from '../pushed'
+import { askFor } from '../pushed'
 import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
 import type { OrgPatientsStore } from './org-patients'
@@ -121,7 +121,7 @@ function storeOrgs(root: Root, orgs: OrgRecord[]) {
 const lookUp = perUser(
   (root) =>
     new LookUp(root, async (uids) => {
-      const { reply, store, partly } = await current(root, 'org', () =>
+      const { reply, store, partly } = await askFor(root, 'org', () =>
         root.wsApi('org-get', { org_uid: uids }),
       )
       if (!reply.data) {
@@ -140,8 +140,7 @@ const lookUp = perUser(
 )
 
 export const _orgs = rootMixin<OrgRecordsStore>()({
-  ofUser: () => ({ preloadOrgObj: null }),
-  loadedForUser: () => ({ knownOrgStore: [] }),
+  ofUser: () => ({ preloadOrgObj: null, knownOrgStore: [] }),
 
   computed: {
     myOrgs() {
@@ -207,7 +206,7 @@ export const _orgs = rootMixin<OrgRecordsStore>()({
     },
 
     async getMyOrgs() {
-      const { reply, store, partly } = await current(this, 'org', () => this.wsApi('my-orgs'))
+      const { reply, store, partly } = await askFor(this, 'org', () => this.wsApi('my-orgs'))
       const { data, error } = reply
       if (!data) {
         console.warn('The organisations could not be loaded:', error)

@@ -18,7 +18,7 @@ import type {
 import type { PatientLevel, PatientObj, PatientSkel } from '../records/patients'
 import { normalisePatientLevel, PatientObjs, PatientSkels } from '../records/patients'
 import type { Root } from '../root'
-import { current } from '../pushed'
+import { askFor } from '../pushed'
 import { rootMixin } from '../root-mixin'
 import { wordsOf } from '../text'
 import type { PatientCareStore } from './patient-care'
@@ -119,7 +119,7 @@ function store(root: Root, received: PatientRecord[], { fetched }: { fetched: bo
 const lookUp = perUser(
   (root) =>
     new LookUp(root, async (uids) => {
-      const answer = await current(root, 'patient', () => root.wsApi('get-patient', { patient_uid: uids }))
+      const answer = await askFor(root, 'patient', () => root.wsApi('get-patient', { patient_uid: uids }))
       const { data, error } = answer.reply
       if (!data) {
         console.warn('Patients could not be loaded:', error)
@@ -150,7 +150,7 @@ export const _patients = rootMixin<PatientRecordsStore>()({
   mixins: [_patientNotes, _patientCare],
 
   ofPage: () => ({ patientDormantAfterMS: persist.getItem('patientDormantAfterMS', hundredDays) }),
-  loadedForUser: () => ({
+  ofUser: () => ({
     patientObjStore: [],
     myPatientSkelStore: [],
     myPatientsTags: [],
@@ -215,7 +215,7 @@ export const _patients = rootMixin<PatientRecordsStore>()({
 
     getMyPatients(query, { forceFetch = false } = {}) {
       const load = async (): Promise<Page<PatientCursor>> => {
-        const answer = await current(this, 'patient', () => this.wsApi('my-patients', query))
+        const answer = await askFor(this, 'patient', () => this.wsApi('my-patients', query))
         const { reply, store, partly } = answer
         // Whom the list lacks would stay away from it.
         if (partly(reply.data ?? []).length) return load()

@@ -98,7 +98,7 @@ const threads = perRoot(
 export const interruptTeamThread = (root: Root, team_uid: string): void => threads(root).interrupt(team_uid)
 
 export const teamMessages = rootMixin<TeamMessagesStore>()({
-  loadedForUser: () => ({
+  ofUser: () => ({
     teamThreadMessageStore: {},
     searchTeamThreadMessageStore: {},
     teamMessagesSynced: {},

@@ -6,7 +6,7 @@ import type { DataOf, Envelope, PushHandlers, ReplyOf } from '../protocol'
 import type { TeamPushes, TeamRecord } from '../protocol/teams'
 import type { KnownTeam, TeamLabelList, TeamNotifications } from '../records/teams'
 import { isInTeam, KnownTeams, takesPart, TeamLabels } from '../records/teams'
-import { current, sendChange, takePush } from '../pushed'
+import { askFor, sendChange, takePush } from '../pushed'
 import { rootMixin } from '../root-mixin'
 import type { TeamCasesStore } from './team-cases'
 import { _teamCases } from './team-cases'
@@ -60,7 +60,7 @@ export interface TeamsStore extends TeamRecordsStore, TeamLevelsStore, TeamCases
 const teamLookUp = perUser(
   (root) =>
     new LookUp(root, async (uids) => {
-      const { reply, store, partly } = await current(root, 'team', () => root.wsApi('get-team-objs', uids))
+      const { reply, store, partly } = await askFor(root, 'team', () => root.wsApi('get-team-objs', uids))
       if (!reply.data) {
         console.warn('Teams could not be loaded:', reply.error)
         return uids
@@ -82,8 +82,7 @@ const teamLookUp = perUser(
 export const _teams = rootMixin<TeamRecordsStore>()({
   mixins: [teamMessages, _teamCases],
 
-  ofUser: () => ({ preloadTeamObj: null }),
-  loadedForUser: () => ({ knownTeamsStore: [], teamLabels: [] }),
+  ofUser: () => ({ preloadTeamObj: null, knownTeamsStore: [], teamLabels: [] }),
 
   computed: {
     myTeams() {
@@ -172,7 +171,7 @@ export const _teams = rootMixin<TeamRecordsStore>()({
 
     async getMyTeams() {
       const before = this.myTeams
-      const answer = await current(this, 'team', () => this.wsApi('my-teams'))
+      const answer = await askFor(this, 'team', () => this.wsApi('my-teams'))
       const { data, error } = answer.reply
       if (!data) {
         console.warn('The teams could not be loaded:', error)
@@ -189,7 +188,7 @@ export const _teams = rootMixin<TeamRecordsStore>()({
 
     async getTeamLabels() {
       await insist(async () => {
-        const { reply, store } = await current(this, 'teamLabels', () => this.wsApi('team-labels'))
+        const { reply, store } = await askFor(this, 'teamLabels', () => this.wsApi('team-labels'))
         if (reply.error) console.warn('The labels could not be loaded:', reply.error)
         await store((labels) => this['on-team-labels-update'](labels))
         return !reply.error

@@ -66,7 +66,7 @@ const joinRequests = ({ members }: { members: { level: string }[] }) =>
 const thisDevice = () => (globalThis as { device?: object }).device
 
 export const _notifications = rootMixin<UnreadsStore>()({
-  loadedForUser: () => ({ unreads: emptyUnreads(), pushRegistrationTimeout: firstPushRegistrationTimeout }),
+  ofUser: () => ({ unreads: emptyUnreads(), pushRegistrationTimeout: firstPushRegistrationTimeout }),
 
   computed: {
     unreadNotifyNumber() {

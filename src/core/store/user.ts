@@ -15,7 +15,7 @@ import type {
   UserLocation,
   UserSettings,
 } from '../records/own-user'
-import { current, sendChange, takePush } from '../pushed'
+import { askFor, sendChange, takePush } from '../pushed'
 import { joinNames } from '../records/people'
 import { sameContent } from '../records/upsertable'
 import type { Root } from '../root'
@@ -176,8 +176,8 @@ export const _user = rootMixin<OwnUserStore>()({
     userAttrStore: { features: [] },
     userTrace: false,
     lastLogin: null,
+    userSettingsStore: {},
   }),
-  loadedForUser: () => ({ userSettingsStore: {} }),
 
   computed: {
     userObj() {
@@ -298,7 +298,7 @@ export const _user = rootMixin<OwnUserStore>()({
     },
 
     async userSettingsSync() {
-      const { reply, isOvertaken } = await current(this, 'settings', () => this.wsApi('user-settings'))
+      const { reply, isOvertaken } = await askFor(this, 'settings', () => this.wsApi('user-settings'))
       // Of the settings only those that change are pushed.
       if (isOvertaken('own')) return this.userSettingsSync()
       if (reply.data && !sameContent(reply.data, this.userSettingsStore)) this.userSettingsStore = reply.data
@@ -339,7 +339,9 @@ export const _user = rootMixin<OwnUserStore>()({
     },
 
     cleanLocal(keepUser) {
-      forgetUser(this, keepUser)
+      const { userObjStore, userLocationsStore, userAttrStore, userTrace, lastLogin } = this
+      const user = { userObjStore, userLocationsStore, userAttrStore, userTrace, lastLogin }
+      forgetUser(this, keepUser ? user : {})
     },
 
     listenMicrosoftThemeChanges() {

@@ -12,7 +12,7 @@ import type { KnownTeam } from '../records/teams'
 import { isInTeam } from '../records/teams'
 import { sameContent } from '../records/upsertable'
 import type { Root } from '../root'
-import { current, takePush } from '../pushed'
+import { askFor, takePush } from '../pushed'
 import { rootMixin } from '../root-mixin'
 
 /** Everybody else: people, contacts and contact groups. */
@@ -69,7 +69,7 @@ type UidListStore = 'myContactsStore' | 'myTeamContactsStore' | 'suggestedContac
 
 /** Loads a list of uids; a list that says the same again wakes no view. */
 async function loadUids(root: Root, name: UidList, store: UidListStore): Promise<Envelope<string[]>> {
-  const { reply, isOvertaken } = await current(root, 'contact', () => root.wsApi(name))
+  const { reply, isOvertaken } = await askFor(root, 'contact', () => root.wsApi(name))
   // Somebody who is no longer a contact may well be known.
   const isGone = (uid: string) => name !== 'people-i-may-know' && isOvertaken(uid)
   const uids = reply.data?.filter((uid) => !isGone(uid))
@@ -83,7 +83,7 @@ const userLookUp = perUser((root) => {
   return new LookUp(root, async (uids) => {
     const inNetwork = uids.filter((uid) => !known.get(uid)?._transient)
     if (!inNetwork.length) return []
-    const { reply, store, partly } = await current(root, 'user', () => root.getContactObjs(inNetwork))
+    const { reply, store, partly } = await askFor(root, 'user', () => root.getContactObjs(inNetwork))
     if (reply.error) {
       console.warn('People could not be loaded:', reply.error)
       return inNetwork
@@ -104,7 +104,7 @@ const suggestionsLoad = perRoot((root) =>
 
 const contactGroupsLoad = perRoot((root) =>
   debounce(async () => {
-    const { reply, isOvertaken } = await current(root, 'contactGroup', () => root.wsApi('my-contact-groups'))
+    const { reply, isOvertaken } = await askFor(root, 'contactGroup', () => root.wsApi('my-contact-groups'))
     if (reply.error) {
       console.warn('Contact groups could not be loaded:', reply.error)
       return reply
@@ -129,7 +129,7 @@ const labelOf = (entry: unknown) =>
 const isUid = (uid: unknown): uid is string => typeof uid === 'string' && uid.length === 36
 
 export const _users = rootMixin<UsersStore>()({
-  loadedForUser: () => ({
+  ofUser: () => ({
     knownUserStore: [],
     myContactsStore: [],
     myTeamContactsStore: [],
