@@ -17,8 +17,7 @@ export function useCaseMentions(caseObj: () => CaseRecord, isChatInView: () => b
 
   const withAccess = ref<string[]>([])
   async function loadPeople() {
-    const { data, error } = await root.teamCaseUsersWithAccess(team_uid!, case_id!)
-    if (error) console.warn('Who has access to the case could not be loaded:', error)
+    const { data } = await root.teamCaseUsersWithAccess(team_uid!, case_id!)
     withAccess.value = data ?? []
   }
   const mentionsPool = computed(() =>
@@ -27,12 +26,8 @@ export function useCaseMentions(caseObj: () => CaseRecord, isChatInView: () => b
       .map((uid) => root.knownUser(uid)),
   )
 
-  async function change(command: Promise<{ error?: string }>) {
-    const { error } = await command
-    if (error) console.warn('A mention could not be noted:', error)
-  }
   const withdraw = (mention: Actionable) =>
-    change(root.teamCaseEditActionable(team_uid!, case_id!, { ...mention, active: false }))
+    root.teamCaseEditActionable(team_uid!, case_id!, { ...mention, active: false })
 
   /** Whoever brought the case or works on it follows it anyway. */
   async function noteMentions(message: ThreadMessage | undefined, text: string) {
@@ -42,9 +37,7 @@ export function useCaseMentions(caseObj: () => CaseRecord, isChatInView: () => b
       if (earlier) await withdraw(earlier)
       if (!message || user_uid === creator || user_uid === claimed_by) continue
       const meta = { msg_id: message.msg_id }
-      await change(
-        root.teamCaseCreateActionable(team_uid!, case_id!, { user_uid, label: 'CASE_MENTION', meta }),
-      )
+      await root.teamCaseCreateActionable(team_uid!, case_id!, { user_uid, label: 'CASE_MENTION', meta })
     }
   }
 

@@ -125,8 +125,7 @@ export function usePicker<T extends object, Value extends Picked>(
   const isReady = ref(false)
   async function loadSuggestions() {
     if (props.interactions?.length && !kind.isClosed && !props.customSearchHandler) {
-      const { data, error } = await root.suggestedEntities(kind.entity, props.interactions)
-      if (error) console.warn('Nothing can be suggested:', error)
+      const { data } = await root.suggestedEntities(kind.entity, props.interactions)
       suggested.value = uidsOf(data).filter(
         (uid) => !isLocked(uid) && !props.lockedSuggestions?.includes(uid),
       )

@@ -40,7 +40,6 @@ function privatePath({ $router }: MainRoot, path = ''): string | undefined {
 async function acceptsNewcomers(root: MainRoot, org_uid: string, isDirect: boolean): Promise<boolean> {
   const reply = await Promise.race([askTwice(() => root.orgGet(org_uid)), wait(patience)])
   if (!reply || isLostReply(reply)) return true
-  if (!reply.data) console.warn('The organisation could not be loaded:', reply.error)
   return !!(isDirect ? reply.data?.allow_direct_registration : reply.data?.sso_provisioning_token)
 }
 

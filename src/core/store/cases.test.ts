@@ -7,10 +7,7 @@ import { _cases } from './cases'
 import { _teams } from './teams'
 import { testRoot } from './test-root'
 
-beforeEach(() => {
-  vi.useFakeTimers()
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-})
+beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {
   vi.useRealTimers()
   vi.restoreAllMocks()

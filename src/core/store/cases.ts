@@ -53,7 +53,6 @@ const listLoads = perUser(() => new Map<string, Promise<unknown>>())
 async function fetchTeamCases(root: Root, query: TeamCasesQuery | { team_uid: string; state: 'CLOSED' }) {
   const loading = askFor(root, 'case', () => root.getCaseObjs(query)).then(
     async ({ reply, store, partly }) => {
-      if (!reply.data) console.warn('The cases could not be loaded:', reply.error)
       await store((cases) => root.pushCase(cases))
       void root.getKnownCase(partly(reply.data ?? []))
       return reply
@@ -75,11 +74,8 @@ async function fetchCases(root: Root, case_keys: string[]): Promise<string[]> {
   const { reply, store, isOvertaken, partly } = await askFor(root, 'case', () =>
     root.getCaseObjs({ case_keys }),
   )
-  const { data, hasMore, error } = reply
-  if (!data) {
-    console.warn('Cases could not be loaded:', error)
-    return case_keys
-  }
+  const { data, hasMore } = reply
+  if (!data) return case_keys
   // What a whole answer lacks is gone, or no longer for the user to see.
   const known = Cases(root.casesStore)
   const answered = new Set(data.map((item) => item.case_key))

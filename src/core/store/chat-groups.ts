@@ -204,8 +204,7 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
     },
 
     async getMyChatGroup(query) {
-      const { data, error } = await this.wsApi('my-chat-groups', query)
-      if (error) console.warn('The conversation could not be loaded:', error)
+      const { data } = await this.wsApi('my-chat-groups', query)
       return data?.[0]
     },
 
@@ -217,8 +216,7 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
         const asked = this.wsApi('my-chat-groups', query)
         const withCases = askFor(this, 'case', () => asked.then(({ cases }) => ({ data: cases })))
         const { reply, store, partly } = await askFor(this, 'group', () => asked)
-        if (reply.error) console.warn('Conversations could not be loaded:', reply.error)
-        else {
+        if (!reply.error) {
           // The conversations ask for the cases that they miss.
           await (await withCases).store((cases) => this.pushCase(cases))
           await store((groups) => this.pushChatGroup(groups))

@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it } from 'vitest'
 import type { Envelope } from '../protocol'
 import type { MainRoot } from '../root'
 import { _rtc } from './calls'
@@ -32,7 +32,6 @@ const commands: Record<string, (root: MainRoot) => Promise<Envelope>> = {
 }
 
 it.each(Object.entries(commands))('%s: a refusal goes to whoever sent it', async (name, send) => {
-  vi.spyOn(console, 'warn').mockReturnValue()
   const { root, toasts } = testRoot({
     slices: [_chatGroups, _rtc, _patients, _teams, _teamLevels, _cases, _orgs, _integrations, _users],
     answers: { [name]: { errors: { name: 'Too long' } } },

@@ -196,6 +196,7 @@ it('connects nobody to a server that comes back in a maintenance before that end
 })
 
 it('always gives an envelope, and shows its error', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
   const { root, toasts } = openPage()
   const socket = await connect()
   const filters = { archived: false }

@@ -45,7 +45,6 @@ describe('the page of a bucket', () => {
   })
 
   it('is not asked for again while it is drawn, when it was refused, but on the next connection', async () => {
-    vi.spyOn(console, 'warn').mockImplementation(() => {})
     const { root, sentData, answers } = setUp()
     watchEffect(() => void root.knownFiles('ward'))
     await settled()

@@ -60,14 +60,13 @@ const isLatest = (root: Root, bucket: string, request: PageRequest) =>
 
 /** Whether the page has come, or a later request has taken over. */
 async function loadPage(root: Root, bucket: string, request: PageRequest): Promise<boolean> {
-  const { data, total = 0, error } = await root.wsApi('files-list', { bucket, opts: request.query })
+  const { data, total = 0 } = await root.wsApi('files-list', { bucket, opts: request.query })
   if (data) FileObjs(root.filesObjStore).upsert(data, 'COMPARE')
   if (!isLatest(root, bucket, request)) return true
 
   const pages = BucketObjs(root.bucketObjStore)
   request.refused = !data
   if (!data) {
-    console.warn('Files could not be loaded:', error)
     pages.upsert({ bucket, file_uids: [], fetched: false }, 'COMPARE')
     return false
   }

@@ -125,9 +125,8 @@ function storeAll(root: Root, data: Integration[]) {
 const listLoad = perRoot((root) =>
   debounce(async (only: string[]): Promise<Integration[] | undefined> => {
     const { count } = changes(root)
-    const { data, error } = await root.wsApi('my-integrations')
+    const { data } = await root.wsApi('my-integrations')
     if (count !== changes(root).count) return root.getMyIntegrations(only)
-    if (error) console.warn('Integrations could not be loaded:', error)
     if (data && only.length)
       store(
         root,

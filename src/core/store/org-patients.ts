@@ -30,13 +30,12 @@ const requests = perUser(() => new Map<string, OrgPatientsQuery>())
 
 /** Whether the page has come, or a later request has taken over. */
 async function load(root: Root, org_uid: string, request: OrgPatientsQuery): Promise<boolean> {
-  const { data, total = 0, error } = await root.wsApi('org-patients', { org_uid, opts: request })
+  const { data, total = 0 } = await root.wsApi('org-patients', { org_uid, opts: request })
   const isLatest = requests(root).get(org_uid) === request
   const pages = PatientOrgs(root.patientOrgStore)
   if (data) OrgPatients(root.orgPatientStore).upsert(data, 'COMPARE')
   if (!isLatest) return true
   if (!data) {
-    console.error('The patients of the organisation could not be loaded:', error)
     pages.upsert({ org_uid, patient_uids: [], fetched: false }, 'COMPARE')
     return false
   }

@@ -7,11 +7,7 @@ import { _orgPosts } from './org-posts'
 import { _orgs } from './orgs'
 import { testRoot } from './test-root'
 
-beforeEach(() => {
-  vi.useFakeTimers()
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-  vi.spyOn(console, 'error').mockImplementation(() => {})
-})
+beforeEach(() => void vi.useFakeTimers())
 afterEach(() => vi.useRealTimers())
 
 const setUp = (answers: Parameters<typeof testRoot>[0]['answers'] = {}) =>

@@ -124,10 +124,7 @@ const lookUp = perUser(
       const { reply, store, partly } = await askFor(root, 'org', () =>
         root.wsApi('org-get', { org_uid: uids }),
       )
-      if (!reply.data) {
-        console.warn('Organisations could not be loaded:', reply.error)
-        return uids
-      }
+      if (!reply.data) return uids
       await store((orgs) => storeOrgs(root, orgs))
       const again = new Set(partly(uids))
       void root.getKnownOrgs([...again])
@@ -207,11 +204,8 @@ export const _orgs = rootMixin<OrgRecordsStore>()({
 
     async getMyOrgs() {
       const { reply, store, partly } = await askFor(this, 'org', () => this.wsApi('my-orgs'))
-      const { data, error } = reply
-      if (!data) {
-        console.warn('The organisations could not be loaded:', error)
-        return reply
-      }
+      const { data } = reply
+      if (!data) return reply
       const mine = new Set(data.map((org) => org.org_uid))
       const left = this.myOrgs.map((org) => org.org_uid).filter((uid) => !mine.has(uid))
       await store((orgs) => storeOrgs(this, orgs))
@@ -224,8 +218,7 @@ export const _orgs = rootMixin<OrgRecordsStore>()({
     getOrgTeams: command('org-teams', 'org_uid', 'params'),
 
     async suggestedOrgs(payload) {
-      const { data, error } = await this.wsApi('suggested-orgs', payload)
-      if (!data) console.warn('Organisations could not be suggested:', error)
+      const { data } = await this.wsApi('suggested-orgs', payload)
       return (data ?? []).map((uid) => this.knownOrg(uid))
     },
 

@@ -120,11 +120,8 @@ const lookUp = perUser(
   (root) =>
     new LookUp(root, async (uids) => {
       const answer = await askFor(root, 'patient', () => root.wsApi('get-patient', { patient_uid: uids }))
-      const { data, error } = answer.reply
-      if (!data) {
-        console.warn('Patients could not be loaded:', error)
-        return uids
-      }
+      const { data } = answer.reply
+      if (!data) return uids
       await answer.store((patients) => store(root, patients, { fetched: true }))
       const found = new Set(data.map((patient) => patient.patient_uid))
       for (const uid of uids) if (!found.has(uid) && !answer.isOvertaken(uid)) forget(root, uid)
@@ -219,8 +216,7 @@ export const _patients = rootMixin<PatientRecordsStore>()({
         const { reply, store, partly } = answer
         // Whom the list lacks would stay away from it.
         if (partly(reply.data ?? []).length) return load()
-        if (reply.error) console.error('The patient list could not be loaded:', reply.error)
-        else {
+        if (!reply.error) {
           await store((patients) => this.pushPatient(patients))
           this.wsCompleted('my-patients')
         }
@@ -241,9 +237,9 @@ export const _patients = rootMixin<PatientRecordsStore>()({
       const isHere = stayAt(this)
       await insist(async () => {
         const reply = await this.wsApi('my-patients-tags')
-        if (!Array.isArray(reply)) console.warn('The patient tags could not be loaded:', reply.error)
-        else if (isHere()) this.myPatientsTags = reply
-        return Array.isArray(reply)
+        if (!Array.isArray(reply)) return false
+        if (isHere()) this.myPatientsTags = reply
+        return true
       }, isHere)
       this.wsCompleted('my-patients-tags')
     },

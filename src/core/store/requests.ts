@@ -58,6 +58,8 @@ export const requests = rootMixin<RequestsStore>()({
         if (noReply) return undefined as never
         const reply = withError((await answer) ?? lostReply())
         trace(`yarv:response:${name}`, reply)
+        // What the server says may name a patient.
+        if ((reply as Envelope).error) console.warn(`"${name}" failed`)
         if (user_uid && user_uid !== this.userObj.user_uid) tooLate.add(reply as Envelope)
         return reply as never
       } catch (failure) {

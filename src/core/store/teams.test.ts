@@ -11,10 +11,7 @@ import { _teamLevels } from './team-levels'
 import { _teams } from './teams'
 import { testRoot } from './test-root'
 
-beforeEach(() => {
-  vi.useFakeTimers()
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-})
+beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {
   vi.useRealTimers()
   vi.restoreAllMocks()

@@ -61,10 +61,7 @@ const teamLookUp = perUser(
   (root) =>
     new LookUp(root, async (uids) => {
       const { reply, store, partly } = await askFor(root, 'team', () => root.wsApi('get-team-objs', uids))
-      if (!reply.data) {
-        console.warn('Teams could not be loaded:', reply.error)
-        return uids
-      }
+      if (!reply.data) return uids
       const known = KnownTeams(root.knownTeamsStore)
       // Of the user's own teams this answer says less than the list that they came with.
       const isOther = ({ team_uid }: TeamRecord) => !root._teamIsMember(known.get(team_uid, true))
@@ -173,10 +170,7 @@ export const _teams = rootMixin<TeamRecordsStore>()({
       const before = this.myTeams
       const answer = await askFor(this, 'team', () => this.wsApi('my-teams'))
       const { data, error } = answer.reply
-      if (!data) {
-        console.warn('The teams could not be loaded:', error)
-        return { error }
-      }
+      if (!data) return { error }
       // A team that the answer lacks has removed the user while the connection was away.
       const mine = new Set(data.map((team) => team.team_uid))
       const left = before.filter(({ team_uid }) => !mine.has(team_uid) && !answer.isOvertaken(team_uid))
@@ -189,7 +183,6 @@ export const _teams = rootMixin<TeamRecordsStore>()({
     async getTeamLabels() {
       await insist(async () => {
         const { reply, store } = await askFor(this, 'teamLabels', () => this.wsApi('team-labels'))
-        if (reply.error) console.warn('The labels could not be loaded:', reply.error)
         await store((labels) => this['on-team-labels-update'](labels))
         return !reply.error
       }, stayAt(this))

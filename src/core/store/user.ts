@@ -147,7 +147,6 @@ const profileLoads = perRoot(() => new Map<string | undefined, Promise<Envelope>
 async function loadProfile(root: Root): Promise<Envelope> {
   const before = toRaw(root.userObjStore)
   const { data, error } = await root.wsApi('my-profile')
-  if (error) console.warn('The own profile could not be loaded:', error)
   if (!data) return { error }
   if (data.deactivated) {
     const reply = await root.wsApi('reactivate-user', false)

@@ -14,10 +14,7 @@ const person = (name: string, more: Partial<KnownUser> = {}) => ({
   ...more,
 })
 
-beforeEach(() => {
-  vi.useFakeTimers()
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-})
+beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {
   vi.useRealTimers()
   vi.restoreAllMocks()

@@ -73,8 +73,7 @@ async function loadUids(root: Root, name: UidList, store: UidListStore): Promise
   // Somebody who is no longer a contact may well be known.
   const isGone = (uid: string) => name !== 'people-i-may-know' && isOvertaken(uid)
   const uids = reply.data?.filter((uid) => !isGone(uid))
-  if (!uids) console.warn(`${name} failed:`, reply.error)
-  else if (!sameContent(uids, root[store])) root[store] = uids
+  if (uids && !sameContent(uids, root[store])) root[store] = uids
   return reply
 }
 
@@ -84,10 +83,7 @@ const userLookUp = perUser((root) => {
     const inNetwork = uids.filter((uid) => !known.get(uid)?._transient)
     if (!inNetwork.length) return []
     const { reply, store, partly } = await askFor(root, 'user', () => root.getContactObjs(inNetwork))
-    if (reply.error) {
-      console.warn('People could not be loaded:', reply.error)
-      return inNetwork
-    }
+    if (reply.error) return inNetwork
     await store((people) => known.upsert(people, 'COMPARE'))
     for (const user of inNetwork.flatMap((uid) => known.get(uid) ?? []))
       user._loadState = user.first_name ? 'OK' : 'NOT_FOUND'
@@ -105,10 +101,7 @@ const suggestionsLoad = perRoot((root) =>
 const contactGroupsLoad = perRoot((root) =>
   debounce(async () => {
     const { reply, isOvertaken } = await askFor(root, 'contactGroup', () => root.wsApi('my-contact-groups'))
-    if (reply.error) {
-      console.warn('Contact groups could not be loaded:', reply.error)
-      return reply
-    }
+    if (reply.error) return reply
     const answered = reply.data?.filter((group) => !isOvertaken(group)).map(addContactGroupLabel)
     const groups = answered && [...answered, ...root.myContactGroupsStore.filter(isOvertaken)]
     if (groups && !sameContent(groups, root.myContactGroupsStore)) root.myContactGroupsStore = groups
