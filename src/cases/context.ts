@@ -4,7 +4,7 @@ import type { CaseRecord } from '@/core/records/cases'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
 import type { CaseThread } from '@/core/store/chat-lists'
-import { useRecordLoad } from '@/core/use-record-load'
+import { useLoad } from '@/core/use-load'
 
 /** The screens in which a case can stand. */
 export const CTX_SENT = 1
@@ -63,7 +63,7 @@ export function useCaseContext() {
     return isLost.value && state === 'NOT_FOUND' ? 'OK' : state
   })
 
-  const { hasFailed, ask: fetchCase } = useRecordLoad(async () => {
+  const { hasFailed, load: fetchCase } = useLoad(async () => {
     if (isSent && !caseThread.value) {
       const { error } = await root.getMyCaseGroups({ group_uid: String(params.group_uid) })
       isThreadMissing.value = !error && !caseThread.value

@@ -3,6 +3,7 @@ import type { Page } from '@/core/paged-list'
 import type { Envelope } from '@/core/protocol/envelope'
 import { isLostReply } from '@/core/socket/messages'
 import { useRoot } from '@/core/root'
+import { useLoad } from '@/core/use-load'
 import { useWhen } from '@/core/use-when'
 import { useLatestRequest } from '@/shared/forms/latest-request'
 
@@ -228,12 +229,7 @@ export function wholeList<T>(
   text: () => string,
   load?: () => Promise<Envelope>,
 ): EndlessList<T> {
-  const hasFailed = ref(false)
-  async function reload() {
-    hasFailed.value = false
-    hasFailed.value = !!(await load?.())?.error
-  }
-  if (!isReady()) void reload()
+  const { hasFailed, load: reload } = useLoad(async () => isReady() || !(await load?.())?.error)
   const rows = computed(records)
   return {
     get rows() {

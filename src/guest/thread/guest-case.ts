@@ -1,8 +1,8 @@
-import { computed, ref } from 'vue'
+import { computed } from 'vue'
 import { ChatThreadGroups } from '@/core/records/messages'
 import type { CaseRecord } from '@/core/records/cases'
 import type { CaseThread } from '@/core/store/chat-lists'
-import { useWhen } from '@/core/use-when'
+import { useLoad } from '@/core/use-load'
 import type { GuestRoot } from '../root'
 
 /** Some chats begin without one. */
@@ -10,8 +10,10 @@ export const subjectOf = (one?: Pick<CaseRecord, 'subject'>): string => one?.sub
 
 /** The case of a chat and what the guest may do with it. */
 export function useGuestCase(root: GuestRoot, team_uid: string, group_uid: string) {
-  /** The server has said whether the chat is there. */
-  const isAnswered = ref(false)
+  const { isAnswered, hasFailed, load } = useLoad(async () => {
+    const { error } = await root.getMyChatGroups({ group_uid, filters: { createdByUser: true } })
+    return !error
+  })
 
   const caseThread = computed(() => {
     const group = ChatThreadGroups(root.chatThreadGroupsStore).get(group_uid) as CaseThread | undefined
@@ -33,15 +35,5 @@ export function useGuestCase(root: GuestRoot, team_uid: string, group_uid: strin
     return isAnswered.value ? 'NOT_FOUND' : 'LOAD'
   })
 
-  const isRefused = ref(false)
-  async function load() {
-    isRefused.value = false
-    const { error } = await root.getMyChatGroups({ group_uid, filters: { createdByUser: true } })
-    if (error) isRefused.value = true
-    else isAnswered.value = true
-  }
-  useWhen('connected', load)
-  if (root.wsConnected) void load()
-
-  return { caseThread, caseObj, isClosed, hasAccess, loadState, isRefused, load }
+  return { caseThread, caseObj, isClosed, hasAccess, loadState, hasFailed, load }
 }

@@ -2,7 +2,7 @@ import { computed, shallowRef, watch } from 'vue'
 import { unique } from '@/core/list'
 import type { PatientObj } from '@/core/records/patients'
 import { useRoot } from '@/core/root'
-import { useInsist } from '@/core/use-insist'
+import { useLoad } from '@/core/use-load'
 import { processHtmlTags } from '@/core/text'
 import { mentionedUids } from '@/threads/composer/mentions'
 
@@ -25,22 +25,17 @@ export function useNoteMentions(patient: () => PatientObj) {
     patient().subs.flatMap(({ level, user_uid }) => (level === 'REMOVED' ? [] : user_uid)),
   )
 
-  const insist = useInsist()
-  async function suggest() {
+  const { load: suggest } = useLoad(async () => {
     const { level } = patient()
     const maySuggest = level === 'PRIMARY' || level === 'VIEW_EXTRA'
     const { data, error } = maySuggest ? await root.suggestedEntities('user', worksWith) : {}
-    suggested.value = (data ?? []).flatMap((one) => ('user_uid' in one && one.user_uid) || [])
+    if (!error) suggested.value = (data ?? []).flatMap((one) => ('user_uid' in one && one.user_uid) || [])
     return !error
-  }
-  watch(
-    () => patient().level,
-    () => insist(suggest),
-    { immediate: true },
-  )
-  void insist(async () => {
+  })
+  watch(() => patient().level, suggest)
+  useLoad(async () => {
     const { data, error } = await root.myTeamsMembers()
-    teamMembers.value = data ?? []
+    if (data) teamMembers.value = data
     return !error
   })
 
