@@ -1,3 +1,4 @@
+import { isSame } from './plain'
 import { searchable } from './text'
 
 /** Removes every element equal to one of the values, in place. */
@@ -24,7 +25,7 @@ export function upsert<T extends object>(
   const index = list.findIndex((known) => known[key] === item[key])
   const known = list[index]
   if (!known) list.push(item)
-  else if (JSON.stringify(known) === JSON.stringify(item)) return
+  else if (isSame(known, item)) return
   else if (mode === 'assign') Object.assign(known, item)
   else list[index] = mode === 'mergeReplace' ? { ...known, ...item } : item
 }

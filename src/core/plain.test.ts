@@ -6,8 +6,8 @@ test.each([
   [[1, 2], [1, 2, 3], true],
   [{ a: 1, b: [2] }, reactive({ b: [2], a: 1 }), false],
   [null, undefined, true],
-  [{}, { a: undefined }, true],
-  [{ a: undefined }, { b: undefined }, true],
+  [{}, { a: undefined }, false],
+  [{ a: 1 }, { a: 1, b: 2 }, true],
   [[], {}, true],
   [ref(5), 5, false],
 ])('%j and %j differ: %s', (one, other, isDifferent) => {

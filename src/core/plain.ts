@@ -15,15 +15,21 @@ export function deepToRaw(value: unknown): unknown {
   return Object.fromEntries(Object.entries(source).map(([name, field]) => [name, deepToRaw(field)]))
 }
 
-/** Compares what two values hold, whatever the order of their fields. */
-export function anyDifference(one: unknown, other: unknown): boolean {
-  const [a, b] = [plain(one), plain(other)]
+/**
+ * Whether two values hold the same, whatever the order of their fields. One that is undefined is none, as for the
+ * server. A view that compares follows both.
+ */
+export function isSame(one: unknown, other: unknown): boolean {
+  const a = unref(one)
+  const b = unref(other)
+  if (a === b) return true
   if (Array.isArray(a) && Array.isArray(b))
-    return a.length !== b.length || a.some((item, index) => anyDifference(item, b[index]))
-  if (!isObject(a) || !isObject(b)) return a !== b
-  const names = Object.keys(a)
+    return a.length === b.length && a.every((item, index) => isSame(item, b[index]))
+  if (!isObject(a) || !isObject(b)) return false
   return (
-    names.length !== Object.keys(b).length ||
-    names.some((name) => !Object.hasOwn(b, name) || anyDifference(a[name], b[name]))
+    Object.keys(a).every((name) => isSame(a[name], b[name])) &&
+    Object.keys(b).every((name) => Object.hasOwn(a, name) || b[name] === undefined)
   )
 }
+
+export const anyDifference = (one: unknown, other: unknown): boolean => !isSame(one, other)

@@ -6,7 +6,7 @@ import type { CallObj } from './records/calls'
 import type { CaseRecord } from './records/cases'
 import type { ChatGroup } from './records/messages'
 import type { ContactGroup, KnownUser } from './records/people'
-import { sameContent } from './records/upsertable'
+import { isSame } from './plain'
 import type { Root } from './root'
 import { lostReply } from './socket'
 
@@ -152,7 +152,7 @@ export async function sendChange<R extends Envelope>(
   show: () => void,
 ): Promise<R> {
   let isPushed = false
-  const look = (now: unknown, before: unknown) => (isPushed ||= !sameContent(now, before))
+  const look = (now: unknown, before: unknown) => (isPushed ||= !isSame(now, before))
   const stop = root.$watch(read, look, { flush: 'sync' })
   const reply = await send()
   stop()

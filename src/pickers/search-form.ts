@@ -1,7 +1,7 @@
 import { reactive, toRaw, watch } from 'vue'
 import type { MedicalLocation } from '@/core/protocol/lookups'
 import { perRoot } from '@/core/per-root'
-import { sameContent } from '@/core/records/upsertable'
+import { isSame } from '@/core/plain'
 import { useRoot } from '@/core/root'
 import type { ChosenWork } from '@/shared/forms/fields/professions'
 import { customBeforeRouteLeave } from '@/shared/forms/route-leave'
@@ -66,7 +66,7 @@ export function useSearchForm(
 
   watch(
     () => pick(given()),
-    (wanted) => !sameContent(wanted, toRaw(form)) && Object.assign(form, wanted),
+    (wanted) => !isSame(wanted, toRaw(form)) && Object.assign(form, wanted),
   )
   const restored = restoresValues && useRouteValues(() => toRaw(form))
   if (restored) write(restored)

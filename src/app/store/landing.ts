@@ -1,7 +1,7 @@
 import { takeVisit } from '@/account/external/interrupted-visit'
 import { stayAt } from '@/core/per-root'
 import { askTwice, insist } from '@/core/persevere'
-import { sameContent } from '@/core/records/upsertable'
+import { isSame } from '@/core/plain'
 import type { MainRoot } from '@/core/root'
 import { isLostReply } from '@/core/socket/messages'
 import { wait } from '@/core/wait'
@@ -76,7 +76,7 @@ async function usualPath(root: MainRoot): Promise<string | undefined> {
   }
   if (!data.path) return target
   const keep = async () => !(await root.userAttrAdd('regoInitData', data)).error
-  if (!sameContent(data, root.userAttr.regoInitData)) {
+  if (!isSame(data, root.userAttr.regoInitData)) {
     const saved = insist(keep, stayAt(root))
     // A new page knows only what the server does.
     if (isUsed(root)) await Promise.race([saved, wait(patience)])

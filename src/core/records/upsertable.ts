@@ -1,4 +1,7 @@
 import { isReactive, reactive, shallowReactive, toRaw } from 'vue'
+import { isSame } from '../plain'
+
+export { isSame as sameContent } from '../plain'
 
 /** How an incoming record meets a stored one. */
 export type UpsertMode =
@@ -38,9 +41,6 @@ interface Indexes<T> {
 const indexesOfList = new WeakMap<object, Indexes<never>>()
 
 const clone = <V>(value: V): V => JSON.parse(JSON.stringify(value)) as V
-
-export const sameContent = (a: unknown, b: unknown): boolean =>
-  Object.is(a, b) || JSON.stringify(a) === JSON.stringify(b)
 
 /**
  * A record type: keyed records that are created once and then changed in place,
@@ -101,8 +101,7 @@ export function Upsertable<T extends object, K extends keyof T>(
       if (mode === 'UPSERT') return assign(stored, incoming)
       const changes: Partial<T> = {}
       for (const field of Object.keys(incoming) as (keyof T)[]) {
-        if (field !== keyField && !sameContent(incoming[field], stored[field]))
-          changes[field] = incoming[field]
+        if (field !== keyField && !isSame(incoming[field], stored[field])) changes[field] = incoming[field]
       }
       if (Object.keys(changes).length) assign(stored, changes)
     }

@@ -5,7 +5,7 @@ import type { Envelope, PushHandlers } from '../protocol'
 import type { FilePushes, FileQuery } from '../protocol/files'
 import type { BucketObj, FileObj } from '../records/files'
 import { BucketObjs, FileObjs } from '../records/files'
-import { sameContent } from '../records/upsertable'
+import { isSame } from '../plain'
 import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
 
@@ -126,7 +126,7 @@ export const _files = rootMixin<FilesStore>()({
       const page = this.bucketData(bucket)
       const isMissing = !page.fetched || (query.offset === 0 && page.offset !== 0)
       // A view reads this whenever it draws: what is on its way or was refused is not asked for again.
-      if (isMissing && !sameContent(lastRequest(page)?.query, query)) void this.getFiles(bucket, query)
+      if (isMissing && !isSame(lastRequest(page)?.query, query)) void this.getFiles(bucket, query)
       return this.bucketFiles(bucket)
     },
 

@@ -6,7 +6,7 @@ import type { KnownOrg } from '../records/orgs'
 import { isColleague } from '../records/orgs'
 import type { KnownTeam } from '../records/teams'
 import { isInTeam, takesPart } from '../records/teams'
-import { sameContent } from '../records/upsertable'
+import { isSame } from '../plain'
 import { rootMixin } from '../root-mixin'
 import { wait } from '../wait'
 
@@ -162,7 +162,7 @@ export const _notifications = rootMixin<UnreadsStore>()({
           teamCases: Array.isArray(teamCases) ? { ...old.teamCases, all: teamCases } : teamCases,
         }),
       }
-      if (!sameContent(next, old)) this.unreads = next
+      if (!isSame(next, old)) this.unreads = next
     },
 
     'on-direct-notify'(notification) {

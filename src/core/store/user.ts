@@ -17,7 +17,7 @@ import type {
 } from '../records/own-user'
 import { askFor, sendChange, takePush } from '../pushed'
 import { joinNames } from '../records/people'
-import { sameContent } from '../records/upsertable'
+import { isSame } from '../plain'
 import type { Root } from '../root'
 import { forgetUser, rootMixin } from '../root-mixin'
 import { keepRegion, useI18nActions } from '../region'
@@ -135,7 +135,7 @@ async function changeAttribute(root: Root, key: string, value: unknown, request:
   if (now !== toRaw(value)) {
     if (!Array.isArray(now)) return reply
     const mended = withoutChange(now, asList(value), asList(before[key]))
-    if (!sameContent(mended, now)) void root.userAttrAdd(key, mended)
+    if (!isSame(mended, now)) void root.userAttrAdd(key, mended)
   } else if (key in before) setAttribute(root, key, before[key])
   else root.updateUserAttrStore(withoutAttribute(toRaw(root.userAttrStore), key))
   return reply
@@ -234,7 +234,7 @@ export const _user = rootMixin<OwnUserStore>()({
       const merged: OwnUser = { ...before, ...user }
       merged.user_attr = withFeatures(merged.user_attr)
       // Nearly every view reads the own user: only news may wake them.
-      if (!sameContent(merged, before)) {
+      if (!isSame(merged, before)) {
         this.userObjStore = merged
         this.userLocationsStore = merged.locations ?? []
         this.updateUserAttrStore(merged.user_attr)
@@ -300,7 +300,7 @@ export const _user = rootMixin<OwnUserStore>()({
       const { reply, isOvertaken } = await askFor(this, 'settings', () => this.wsApi('user-settings'))
       // Of the settings only those that change are pushed.
       if (isOvertaken('own')) return this.userSettingsSync()
-      if (reply.data && !sameContent(reply.data, this.userSettingsStore)) this.userSettingsStore = reply.data
+      if (reply.data && !isSame(reply.data, this.userSettingsStore)) this.userSettingsStore = reply.data
       return reply
     },
 

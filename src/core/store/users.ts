@@ -10,7 +10,7 @@ import type { ContactGroup, KnownUser, OnlineStatus } from '../records/people'
 import { addContactGroupLabel, KnownUsers } from '../records/people'
 import type { KnownTeam } from '../records/teams'
 import { isInTeam } from '../records/teams'
-import { sameContent } from '../records/upsertable'
+import { isSame } from '../plain'
 import type { Root } from '../root'
 import { askFor, takePush } from '../pushed'
 import { rootMixin } from '../root-mixin'
@@ -73,7 +73,7 @@ async function loadUids(root: Root, name: UidList, store: UidListStore): Promise
   // Somebody who is no longer a contact may well be known.
   const isGone = (uid: string) => name !== 'people-i-may-know' && isOvertaken(uid)
   const uids = reply.data?.filter((uid) => !isGone(uid))
-  if (uids && !sameContent(uids, root[store])) root[store] = uids
+  if (uids && !isSame(uids, root[store])) root[store] = uids
   return reply
 }
 
@@ -104,7 +104,7 @@ const contactGroupsLoad = perRoot((root) =>
     if (reply.error) return reply
     const answered = reply.data?.filter((group) => !isOvertaken(group)).map(addContactGroupLabel)
     const groups = answered && [...answered, ...root.myContactGroupsStore.filter(isOvertaken)]
-    if (groups && !sameContent(groups, root.myContactGroupsStore)) root.myContactGroupsStore = groups
+    if (groups && !isSame(groups, root.myContactGroupsStore)) root.myContactGroupsStore = groups
     root.wsCompleted('my-contact-groups')
     return reply
   }, 500),

@@ -1,3 +1,5 @@
+import { isSame } from '@/core/plain'
+
 /** A field, or a field of a field, joined by a dot: "profession.id". */
 export type FieldPath<F> = (keyof F & string) | `${keyof F & string}.${string}`
 
@@ -16,17 +18,17 @@ export function makeSnapshot<F extends object>(source: F, keys?: readonly FieldP
   const chosen = Object.fromEntries(paths.map(([field]) => [field, source[field as keyof F]]))
   const original: Record<string, unknown> = JSON.parse(JSON.stringify(chosen))
 
-  const isSame = (other: Record<string, unknown>) => (path: string[]) => {
+  const isKept = (other: Record<string, unknown>) => (path: string[]) => {
     const [field, subfield] = path as [string, string?]
     const sides = [original[field], other[field]] as (Record<string, unknown> | null | undefined)[]
     const isNarrow = subfield && sides[0] && typeof sides[1] === 'object' && sides[1]?.[subfield]
-    const [before, now] = sides.map((side) => JSON.stringify(isNarrow ? side![subfield] : side))
-    return before === now
+    const [before, now] = sides.map((side) => (isNarrow ? side![subfield] : side))
+    return isSame(before, now)
   }
 
   return {
     original: original as F,
     equal: (other) =>
-      paths.length ? paths.every(isSame(other as Record<string, unknown>)) : !Object.keys(other).length,
+      paths.length ? paths.every(isKept(other as Record<string, unknown>)) : !Object.keys(other).length,
   }
 }

@@ -4,7 +4,7 @@ import { clickGap } from '@/core/document-root'
 import type { FileObj } from '@/core/records/files'
 import type { MessageBody } from '@/core/records/messages'
 import { editedBody } from '@/core/records/messages'
-import { sameContent } from '@/core/records/upsertable'
+import { isSame } from '@/core/plain'
 import { useRoot } from '@/core/root'
 import { useSubmit } from '@/shared/forms/submit'
 import { quoteOf } from '@/shared/frame/give-back'
@@ -84,7 +84,7 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
         yesText: 'Delete',
         noText,
         destructive: true,
-        while: () => sameContent(thread.known(msg_id)?.body, body),
+        while: () => isSame(thread.known(msg_id)?.body, body),
         outdated: 'The message has been changed meanwhile',
       })
       .yes(async () => {
