@@ -21,13 +21,13 @@ import { historyAhead } from '@/messages/thread/history-ahead'
 import { configMixin, threadTypeOr } from '@/shared/frame/boot'
 import { appSharedMixin, createSharedMixin } from '@/shared/store/app-shared'
 import { darkMode } from '@/shared/store/dark-mode'
+import { leftErrandsMixin } from '@/shared/store/left-errands'
 import { loader } from '@/shared/store/loader'
 import { modals } from '@/shared/store/modals'
 import { notifications } from '@/shared/store/notifications'
 import { systemMessages } from '@/shared/store/system-messages'
 import { guestTeamsAccessMixin } from './store/guest-teams'
 import { lastViewedMixin } from './store/last-viewed'
-import { leftErrandsMixin } from './store/left-errands'
 import { loginLifecycleMixin } from './store/login-lifecycle'
 import { notificationCenterMixin } from './store/notification-center'
 import { pwaInstallMixin } from './store/pwa-install'
@@ -61,7 +61,7 @@ const rootMixins = [
   loginLifecycleMixin,
   notifications,
   notificationCenterMixin,
-  leftErrandsMixin,
+  leftErrandsMixin(() => import('./errands')),
   systemMessages,
   guestTeamsAccessMixin,
   pwaInstallMixin,

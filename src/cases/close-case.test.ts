@@ -1,11 +1,17 @@
 import { reactive } from 'vue'
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { persist } from '@/core/persist'
 import { Cases } from '@/core/records/cases'
 import { lostReply } from '@/core/socket/messages'
 import { loader } from '@/shared/store/loader'
 import { modals } from '@/shared/store/modals'
 import { mount, unguarded } from '@/shared/test-mount'
 import CloseCase from './CloseCase.vue'
+
+beforeEach(() => {
+  localStorage.clear()
+  persist.user = 'amelia'
+})
 
 function write(note: string) {
   const field = document.querySelector<HTMLTextAreaElement>('#closing-note')!
@@ -27,6 +33,7 @@ async function open(
     {
       userObj: { user_uid: 'amelia' },
       knownTeam: () => ({}),
+      knownCase: () => caseObj,
       getKnownCase: async () => !!Object.assign(caseObj, onServer),
       hasFeatureAccess: () => false,
       succeeded: ({ error }: { error?: string }) => !error,

@@ -1,13 +1,36 @@
 import { computed, shallowRef } from 'vue'
+import { once } from '@/core/once'
+import type { Envelope } from '@/core/protocol'
 import type { CaseRecord } from '@/core/records/cases'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
+import { processHtmlTags } from '@/core/text'
 import type { MenuOption } from '@/shared/controls/menu-option'
 import { useSubmit } from '@/shared/forms/submit'
-import { sharingCase } from '@/threads/case-errands'
 
 /** The most teams and people that can have a case. */
 const maxPicksUpperLimit = 6
+
+interface Sharing {
+  case_key: string
+  subject: string | null
+  recipients: string[]
+}
+
+export const sharingCase = once<Sharing, null, true>({
+  kind: 'case-share',
+  mark: () => null,
+  async find(root, { case_key, recipients }) {
+    const lost = { error: 'The case could not be loaded.' }
+    if (!(await root.getKnownCase(case_key))) return lost
+    const teams = root.knownCase(case_key).teams_with_access
+    if (!(await root.getKnownTeams(teams))) return lost
+    const people = teams.map((uid) => root.knownTeam(uid).individual_uid)
+    return { made: recipients.every((uid) => teams.includes(uid) || people.includes(uid)) || undefined }
+  },
+  missing: (_, { subject }, made) =>
+    made ? undefined : `The case <b>${processHtmlTags(subject ?? '')}</b> was not shared.`,
+})
 
 /** Gives a case to further teams and people. */
 export function useCaseSharing(caseObj: () => CaseRecord) {
@@ -39,15 +62,16 @@ export function useCaseSharing(caseObj: () => CaseRecord) {
     tap: openShareCase,
   }))
 
-  /** Whoever has got the case meanwhile, perhaps by a try whose answer was lost, needs it no more. */
   async function share(team_uids: string[], user_uids: string[]): Promise<boolean> {
     const { team_uid, case_id, case_key, subject } = caseObj()
-    const teams = team_uids.filter((uid) => !lockedTeams.value.includes(uid))
-    const users = user_uids.filter((uid) => !lockedUsers.value.includes(uid))
-    if (!teams.length && !users.length) return true
-    const sharing = { case_key, subject, recipients: [...teams, ...users] }
-    const send = () => root.teamShareCase(team_uid!, case_id!, teams, users)
-    return !!(await submit(() => sharingCase.during(root, sharing, send)))
+    /** Whoever has got the case meanwhile, perhaps by a try whose answer was lost, needs it no more. */
+    const send = async (): Promise<Envelope> => {
+      const teams = team_uids.filter((uid) => !lockedTeams.value.includes(uid))
+      const users = user_uids.filter((uid) => !lockedUsers.value.includes(uid))
+      return teams.length || users.length ? root.teamShareCase(team_uid!, case_id!, teams, users) : {}
+    }
+    const sharing = { case_key, subject, recipients: [...team_uids, ...user_uids] }
+    return !!(await submit(() => sharingCase.send(root, `share:${case_key}`, sharing, send)))
   }
 
   async function closePicker(how: { submitted?: true }, team_uids: string[], user_uids: string[]) {

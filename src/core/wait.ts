@@ -1,3 +1,9 @@
 /** Goes on after so many milliseconds; without a number, once the page has done what is waiting already. */
 export const wait = (milliseconds = 0): Promise<undefined> =>
   new Promise((resolve) => setTimeout(resolve, milliseconds))
+
+/** Goes on as soon as somebody can see the page: a phone that is put away tells its user nothing. */
+export async function untilSeen(): Promise<void> {
+  while (document.hidden)
+    await new Promise((resolve) => document.addEventListener('visibilitychange', resolve, { once: true }))
+}

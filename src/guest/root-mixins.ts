@@ -15,6 +15,7 @@ import { windowState } from '@/core/store/window'
 import { configMixin, threadTypeOr } from '@/shared/frame/boot'
 import { appSharedMixin, createSharedMixin } from '@/shared/store/app-shared'
 import { darkMode } from '@/shared/store/dark-mode'
+import { leftErrandsMixin } from '@/shared/store/left-errands'
 import { loader } from '@/shared/store/loader'
 import { modals } from '@/shared/store/modals'
 import { notifications } from '@/shared/store/notifications'
@@ -50,6 +51,7 @@ const rootMixins = [
   createSharedMixin(() => import('@/devtools/start')),
   appSharedMixin,
   guestChatsMixin,
+  leftErrandsMixin(() => import('@/threads/errands')),
 ]
 
 /** Everything that makes up the root store of the guest app. */

@@ -1,4 +1,4 @@
-import { errand } from '@/core/errand'
+import { latestTime, once } from '@/core/once'
 import type { PatientObj, PatientSub } from '@/core/records/patients'
 import { pendingCare } from '@/core/records/patients'
 import type { Priority } from '@/core/records/priority'
@@ -31,17 +31,23 @@ export const isAskedAs = (
     ),
   )
 
-export const askingForCare = errand<CareRequest & { patient_uid: string; isReferral: boolean }>({
+type Asked = CareRequest & { patient_uid: string; isReferral: boolean }
+
+export const askingForCare = once<Asked, number, true>({
   kind: 'care',
-  async findOut(root, { patient_uid, isReferral, ...request }, since) {
-    if ((await refreshCard(root, patient_uid)).error) return undefined
+  mark: latestTime,
+  async find(root, { patient_uid, isReferral, ...request }, since) {
+    const { error } = await refreshCard(root, patient_uid)
     const patient = root.knownPatient(patient_uid)
-    const isAsked = isAskedAs(askedFor(patient, isReferral), request)
     const isAnswered = patient.subs.some(
       ({ user_uid, level_since = 0 }) => request.recipients.includes(user_uid) && level_since > since,
     )
-    if (patient.level !== 'PRIMARY' || isAsked || isAnswered) return ''
+    return { error, made: isAskedAs(askedFor(patient, isReferral), request) || isAnswered || undefined }
+  },
+  missing(root, { patient_uid, isReferral }, made) {
+    const { level, fullName } = root.knownPatient(patient_uid)
     const kind = isReferral ? 'referral' : 'handover'
-    return `Your ${kind} of <b>${processHtmlTags(patient.fullName)}</b> was not sent.`
+    if (!made && level === 'PRIMARY')
+      return `Your ${kind} of <b>${processHtmlTags(fullName)}</b> was not sent.`
   },
 })

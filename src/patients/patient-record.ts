@@ -1,6 +1,6 @@
 import { computed, watch } from 'vue'
 import type { Envelope } from '@/core/protocol/envelope'
-import type { MainRoot } from '@/core/root'
+import type { MainRoot, Root } from '@/core/root'
 import { useRoot } from '@/core/root'
 import { patience } from '@/core/socket/messages'
 import type { Stay } from '@/shared/forms/stay'
@@ -14,7 +14,7 @@ export function usePatientRecord(embedPatientUid?: string | null) {
 }
 
 /** Brings a card up to date before somebody's changes are joined with it. */
-export const refreshCard = async (root: MainRoot, patient_uid: string): Promise<Envelope> =>
+export const refreshCard = async (root: Root, patient_uid: string): Promise<Envelope> =>
   (await root.syncKnownPatients(patient_uid)) ? {} : { error: 'The patient card could not be loaded.' }
 
 /**

@@ -1,12 +1,15 @@
+import { latestTime, once } from '@/core/once'
 import type { ReplyOf } from '@/core/protocol'
 import type { CaseForm } from '@/core/protocol/cases'
-import type { MainRoot } from '@/core/root'
-import type { Stay } from '@/shared/forms/stay'
+import type { MainRoot, Root } from '@/core/root'
+import { isLostReply } from '@/core/socket/messages'
+import type { CaseThread } from '@/core/store/chat-lists'
+import { hasSameWords, processHtmlTags } from '@/core/text'
 import type FileUploadInline from '@/shared/files/upload/FileUploadInline.vue'
 import { failedUploads } from '@/shared/files/upload/upload-list'
 import { withUploader } from '@/shared/files/upload/uploader'
-import { useCaseCreation } from './case-creation'
-import { sendingItsFiles } from './case-errands'
+import type { Stay } from '@/shared/forms/stay'
+import { answerFor, ownCasesSince } from './own-cases'
 
 export type CreatedCase = ReplyOf<'team-create-case'>
 
@@ -19,9 +22,58 @@ interface Files {
   error?: string
 }
 
-/** Sends a case, and then its files into its conversation: each once, however often that is tried. */
-export function useCaseSending(root: MainRoot) {
-  const create = useCaseCreation(root)
+/** A case as it is sent, with the names of its files. */
+type Sent = CaseForm & { files: string[] }
+
+interface Made {
+  thread: CaseThread
+  hasFiles: boolean
+}
+
+/** Teams and people. */
+const recipientsOf = ({ team_uids = [], user_uids = [], user_uid }: CaseForm): string[] =>
+  [...team_uids, ...user_uids, user_uid ?? []].flat()
+
+/** Somebody may have taken the case from one of its recipients, or given it to others. */
+const isMadeOf =
+  (form: CaseForm) =>
+  ({ cases }: CaseThread): boolean =>
+    (cases[0]!.patient_uid || null) === (form.patient_uid || null) &&
+    hasSameWords(cases[0]!.subject, form.subject) &&
+    recipientsOf(form).some((uid) =>
+      cases.some(({ team_uid, individual_uid }) => uid === team_uid || uid === individual_uid),
+    )
+
+async function hasFiles(root: Root, { group_uid }: CaseThread) {
+  const { data, error } = await root.wsApi('chat-history', { group_uid })
+  const isOwn = ({ user_uid }: { user_uid: string | null }) => user_uid === root.userObj.user_uid
+  return { error, isThere: data?.some((message) => isOwn(message) && message.body.attachedMedia?.length) }
+}
+
+export const sendingCase = once<Sent, number, Made>({
+  kind: 'case',
+  mark: latestTime,
+  async find(root, form, since) {
+    const { data, error } = await ownCasesSince(root, since)
+    const thread = data?.find(isMadeOf(form))
+    if (!thread || !form.files.length) return { error, made: thread && { thread, hasFiles: true } }
+    const files = await hasFiles(root, thread)
+    return { error: files.error, made: { thread, hasFiles: !!files.isThere } }
+  },
+  names: (_, { thread }, { subject }) => ({
+    there: thread.cases[0]!.subject ?? '',
+    path: `/cases/${thread.group_uid}`,
+    wanted: subject ?? '',
+  }),
+  missing(_, { subject }, made) {
+    const name = `Your case <b>${processHtmlTags(subject ?? '')}</b>`
+    if (!made) return `${name} was not sent.`
+    return made.hasFiles ? undefined : `${name} was sent without its files.`
+  },
+})
+
+/** Sends a case, and then its files into its conversation. `writing` names what the form is kept under. */
+export function useCaseSending(root: MainRoot, writing: string) {
   const posted = new Set<string>()
 
   async function sendFiles({ data }: CreatedCase, uploader: Uploader, step: Stay['step']): Promise<Files> {
@@ -43,13 +95,17 @@ export function useCaseSending(root: MainRoot) {
     step: Stay['step'],
     onSent: (reply: CreatedCase) => void,
   ): Promise<CreatedCase & Files> {
-    const send = async () => {
-      const reply = await step(create(form))
+    const files = uploader?.files.map(({ id, name }) => `${id} ${name}`) ?? []
+    return sendingCase.send(root, writing, { ...form, files }, async (made) => {
+      const reply = await step(made ? Promise.resolve(answerFor(made.thread)) : root.teamCreateCase(form))
+      // Whoever has left the form meanwhile must know what this is about.
+      if (isLostReply(reply)) return reply
+      if (!reply.error && !reply.data?.[0]?.case_id)
+        return { error: 'Ooops... unable to create case, please try later.' }
       if (reply.error) return reply
       onSent(reply)
       return { ...reply, ...(await sendFiles(reply, uploader, step)) }
-    }
-    return uploader?.files.length ? sendingItsFiles.during(root, form, send) : send()
+    })
   }
 
   return { sendCase, sendFiles }

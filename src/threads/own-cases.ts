@@ -1,9 +1,9 @@
-import type { Envelope } from '@/core/protocol'
+import type { Envelope, ReplyOf } from '@/core/protocol'
 import type { ChatGroupCursor, ChatGroupsQuery } from '@/core/protocol/messages'
 import type { Root } from '@/core/root'
 import type { CaseThread } from '@/core/store/chat-lists'
 
-export const ownCases: ChatGroupsQuery = { filters: { state: ['OPEN', 'CLOSED'], createdByUser: true } }
+const ownCases: ChatGroupsQuery = { filters: { state: ['OPEN', 'CLOSED'], createdByUser: true } }
 
 /** The cases that the user has made since, as the server knows them now. */
 export async function ownCasesSince(
@@ -17,4 +17,10 @@ export async function ownCasesSince(
   // Those with the newest messages come first.
   if (hasMore && lastLoaded.last_message_timestamp! > since) return ownCasesSince(root, since, lastLoaded)
   return { data: root.caseThreads.filter(({ date_created }) => date_created > since) }
+}
+
+/** The answer that was lost when the case was made. */
+export const answerFor = ({ group_uid, cases }: CaseThread): ReplyOf<'team-create-case'> => {
+  const { team_uid, case_id } = cases[0]!
+  return { data: [{ group_uid, team_uid: team_uid!, case_id: case_id! }], message: 'The case has been sent' }
 }

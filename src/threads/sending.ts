@@ -1,4 +1,5 @@
-import { useRoute, useRouter } from 'vue-router'
+import { useRoute } from 'vue-router'
+import { tellUnsent } from '@/core/once'
 import type { ThreadMessage } from '@/core/records/messages'
 import { editedBody } from '@/core/records/messages'
 import { useRoot } from '@/core/root'
@@ -15,25 +16,13 @@ export function useSending(
   { goToRecent, hasDraft, sent }: { goToRecent(): void; hasDraft(): boolean; sent: SentHandler },
 ) {
   const root = useRoot()
-  const router = useRouter()
   const { path } = useRoute()
 
   /** The writer may be elsewhere by now. */
   function tellFailure() {
     const name = thread.name ? `<b>${processHtmlTags(thread.name)}</b> ` : ''
-    root.$toaster.error(`${name}Message failed to send, please try again`, {
-      keepAlive: true,
-      action: [
-        {
-          text: 'view',
-          onClick(_event, toast) {
-            void router.push(`${path}#force-scroll-to-bottom`)
-            toast.goAway(0)
-          },
-        },
-        root.$toaster.CLOSE_ACTION,
-      ],
-    })
+    const text = `${name}Message failed to send, please try again`
+    tellUnsent(root, text, `${path}#force-scroll-to-bottom`)
   }
 
   /** Whether the server has taken it. Otherwise the user has been told, and the message stays to be sent again. */

@@ -3,6 +3,8 @@ import type { AttachedMedia, MessageBody, MessageMeta, ThreadMessage } from '@/c
 import { ChatThreadGroups } from '@/core/records/messages'
 import { KnownTeams } from '@/core/records/teams'
 import type { Root } from '@/core/root'
+import { groupThreads } from '@/core/store/chat-messages'
+import { teamThreads } from '@/core/store/team-messages'
 import type { SendReply } from '@/core/store/thread-engine'
 
 export interface Reader {
@@ -88,11 +90,11 @@ const readersOf = (members: Partial<Reader>[]): Reader[] =>
 /** The thread of a conversation or of a case. With `team_uid` the user speaks for that team. */
 export function groupThread(root: Root, uid: string, team_uid?: string): Thread {
   const group = () => ChatThreadGroups(root.chatThreadGroupsStore).get(uid)
+  const threads = () => groupThreads(root)
   return {
     uid,
     get name() {
-      const { multi, _label, _members } = group() ?? {}
-      return multi ? _label : _members?.[0] && root.knownUser(_members[0].user_uid).fullName
+      return group()?._label
     },
     get messages() {
       return root.chatThreadMessageStore[uid] ?? []
@@ -101,7 +103,7 @@ export function groupThread(root: Root, uid: string, team_uid?: string): Thread 
       return root.groupMessagesSynced[uid]
     },
     get isComplete() {
-      return root.isGroupComplete(uid)
+      return threads().isComplete(uid)
     },
     get record() {
       return group()
@@ -111,14 +113,14 @@ export function groupThread(root: Root, uid: string, team_uid?: string): Thread 
     },
 
     load: (aroundMsgId) => void root.groupMessages(uid, aroundMsgId),
-    more: (direction) => root.moreGroupMessages(uid, direction),
+    more: (direction) => threads().more(uid, direction),
     reset: () => root.resetGroupMessages(uid),
-    show: () => root.showGroupMessages(uid),
+    show: () => threads().show(uid),
     known: (msg_id) => root.knownChatMessage(uid, msg_id),
     markRead: () => root.markGroupRead(uid),
 
     send: (text, options) => root.sendChat(uid, text, { ...options, team_uid }),
-    discard: (msg_id) => root.discardChatMessage(uid, msg_id),
+    discard: (msg_id) => threads().discard(uid, msg_id),
     edit: (msg_id, body) => root.editChatMessage(uid, msg_id, body),
     sendMedia: (media) => root.sendChatMedia(uid, media, team_uid),
     sharePatients: (patientUids) => root.sendSharePatient(uid, patientUids),
@@ -134,6 +136,7 @@ export function groupThread(root: Root, uid: string, team_uid?: string): Thread 
 /** The chat that everybody in a team shares. */
 export function teamThread(root: Root, uid: string): Thread {
   const team = () => KnownTeams(root.knownTeamsStore).get(uid)
+  const threads = () => teamThreads(root)
   return {
     uid,
     get name() {
@@ -146,7 +149,7 @@ export function teamThread(root: Root, uid: string): Thread {
       return root.teamMessagesSynced[uid]
     },
     get isComplete() {
-      return root.isTeamThreadComplete(uid)
+      return threads().isComplete(uid)
     },
     get record() {
       return team()
@@ -156,14 +159,14 @@ export function teamThread(root: Root, uid: string): Thread {
     },
 
     load: (aroundMsgId) => void root.teamMessages(uid, aroundMsgId),
-    more: (direction) => root.moreTeamMessages(uid, direction),
+    more: (direction) => threads().more(uid, direction),
     reset: () => root.resetTeamMessages(uid),
-    show: () => root.showTeamMessages(uid),
+    show: () => threads().show(uid),
     known: (msg_id) => root.knownTeamMessage(uid, msg_id),
     markRead: () => root.markTeamMessagesRead(uid),
 
     send: (text, options) => root.sendTeamMessage(uid, text, options),
-    discard: (msg_id) => root.discardTeamMessage(uid, msg_id),
+    discard: (msg_id) => threads().discard(uid, msg_id),
     edit: (msg_id, body) => root.editTeamMessage(uid, msg_id, body),
     sendMedia: (media) => root.sendTeamMedia(uid, media),
     sharePatients: (patientUids) => root.sendTeamSharePatient(uid, patientUids),

@@ -1,9 +1,9 @@
+import { once } from '@/core/once'
 import type { Envelope } from '@/core/protocol'
 import type { AdminRequests, AdminUser } from '@/core/protocol/admin'
 import { joinNames } from '@/core/records/people'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
-import { sendOnce } from '@/core/send-once'
 import { processHtmlTags } from '@/core/text'
 
 type Change = (command: () => Promise<Envelope>) => Promise<boolean>
@@ -11,6 +11,17 @@ type UserRequest = Extract<keyof AdminRequests, `admin-${string}-user`>
 
 const nameOf = ({ title_name, first_name, last_name }: AdminUser) =>
   joinNames(title_name, first_name, last_name)
+
+/** The invitation to a full account goes out once, unless it is asked for again. */
+const inviting = once<{ user_uid: string }, boolean, true>({
+  kind: 'guest-upgrade',
+  mark: (root: MainRoot, { user_uid }) => root.adminSentGuestUpgrades.includes(user_uid),
+  async find(root, { user_uid }, wasInvited) {
+    const { body, error } = await root.wsApi('get-sent-guest-upgrade-user-uids')
+    const isInvited = !wasInvited && !!body?.data.sentUserUids.includes(user_uid)
+    return { error, made: isInvited || undefined }
+  },
+})
 
 /** What the staff can do with an account; what cannot be taken back asks first. */
 export function useUserActions(user: () => AdminUser, change: Change) {
@@ -29,18 +40,12 @@ export function useUserActions(user: () => AdminUser, change: Change) {
       .yes(() => send(name))
   }
 
-  /** The invitation to a full account goes out once, unless it is asked for again. */
   const invite = (user_uid: string) =>
-    sendOnce<null, Envelope, boolean, true>(root, `guest-upgrade:${user_uid}`, {
-      mark: () => root.adminSentGuestUpgrades.includes(user_uid),
-      async search(wasInvited) {
-        const { body, error } = await root.wsApi('get-sent-guest-upgrade-user-uids')
-        const isInvited = !wasInvited && !!body?.data.sentUserUids.includes(user_uid)
-        return { error, made: isInvited || undefined }
-      },
-      send: () => root.wsApi('admin-upgrade-guest-user', { user_uid }),
-      found: () => ({ message: 'The invitation has been sent' }),
-    })(null)
+    inviting.send(root, `guest-upgrade:${user_uid}`, { user_uid }, async (made): Promise<Envelope> =>
+      made
+        ? { message: 'The invitation has been sent' }
+        : root.wsApi('admin-upgrade-guest-user', { user_uid }),
+    )
 
   return {
     approve: () => send('admin-approve-user'),

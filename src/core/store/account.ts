@@ -1,10 +1,10 @@
 import { command } from '../command'
 import { httpApi } from '../http'
+import { once } from '../once'
 import type { DataOf, Envelope, ReplyOf } from '../protocol'
 import type { MFADevice, UserLocation, UserSession } from '../records/own-user'
 import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
-import { sendOnce } from '../send-once'
 import { isLostReply } from '../socket/messages'
 import { wait } from '../wait'
 
@@ -54,29 +54,34 @@ async function checkDevice(root: Root, reply: Envelope, isDone: (device?: MFADev
   return reply
 }
 
+const isNumber = (location: UserLocation, provider_no?: string | null) =>
+  (location.provider_no || null) === (provider_no || null)
+
+const addingLocation = once<DataOf<'add-user-location'>, null, UserLocation>({
+  kind: 'location',
+  mark: () => null,
+  async find(root, { mloc_uid, provider_no }) {
+    const { data, error } = await root.wsApi('my-profile')
+    const made = data?.locations?.find((one) => one.mloc_uid === mloc_uid && isNumber(one, provider_no))
+    return { error, made }
+  },
+})
+
 export const _account = rootMixin<AccountStore>()({
   methods: {
     updateUserProfile: command('update-profile'),
     changePassword: command('change-password'),
     changeEmail: command('change-email-request'),
     userLocationAdd(location) {
-      const isOf = (sent: typeof location) => (one: UserLocation) =>
-        one.mloc_uid === sent.mloc_uid && (one.provider_no || null) === (sent.provider_no || null)
-      return sendOnce<typeof location, Envelope, null, UserLocation>(this, 'location', {
-        mark: () => null,
-        search: async (_, sent) => {
-          const { data, error } = await this.wsApi('my-profile')
-          return { error, made: data?.locations?.find(isOf(sent)) }
-        },
-        send: (one) => this.wsApi('add-user-location', one),
-        found: async (made, { mloc_uid }, isCertain) => {
-          // Another number for the same place corrects the first.
-          const isCorrected = !isCertain && made.mloc_uid === mloc_uid
-          const removal = isCorrected ? await this.userLocationRemove(made) : {}
-          void this.syncUserObj()
-          return isCertain || removal.error ? removal : undefined
-        },
-      })(location)
+      const { mloc_uid, provider_no } = location
+      return addingLocation.send(this, `location:${mloc_uid}`, location, async (made) => {
+        if (!made) return this.wsApi('add-user-location', location)
+        void this.syncUserObj()
+        if (isNumber(made, provider_no)) return {}
+        // Another number for the same place corrects the first.
+        const removal = await this.userLocationRemove(made)
+        return removal.error ? removal : this.wsApi('add-user-location', location)
+      })
     },
     userLocationRemove: command('remove-user-location'),
     userLocationPrimary: command('primary-user-location'),

@@ -2,6 +2,7 @@ import { command } from '../command'
 import { unique } from '../list'
 import type { LoadStates, Page } from '../paged-list'
 import { loadPage, pageOf } from '../paged-list'
+import { once } from '../once'
 import { perRoot } from '../per-root'
 import { loadOnConnection } from '../persevere'
 import type { DataOf, Envelope, PushHandlers, ReplyOf } from '../protocol'
@@ -13,7 +14,6 @@ import { ChatThreadGroups } from '../records/messages'
 import type { Root } from '../root'
 import { askFor } from '../pushed'
 import { rootMixin } from '../root-mixin'
-import { sendOnce } from '../send-once'
 import { arrangeGroups } from './chat-lists'
 import { interruptThread } from './chat-messages'
 import { groupLookUp } from './group-look-up'
@@ -134,6 +134,15 @@ function unpin(root: Root, group_uid: string) {
   running.add(group_uid)
   void root.unpinMsgGroup?.(group_uid).finally(() => running.delete(group_uid))
 }
+
+const makingChat = once<string[], string[], string>({
+  kind: 'chat',
+  mark: (root) => root.chatThreadGroupsStore.map(({ group_uid }) => group_uid),
+  async find(root, members, known) {
+    const { data, error } = await root.fetchMyExistingChatGroupsForMembers(members)
+    return { error, made: data?.find((group_uid) => !known.includes(group_uid)) }
+  },
+})
 
 export const _chatGroups = rootMixin<ChatGroupsStore>()({
   ofUser: () => ({ chatThreadGroupsStore: [], groupsLoadStates: {} }),
@@ -258,15 +267,14 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
     },
 
     async newChatGroup(members) {
-      const reply = await sendOnce<string[], ReplyOf<'create-chat'>, string[], string>(this, 'chat', {
-        mark: () => this.chatThreadGroupsStore.map(({ group_uid }) => group_uid),
-        send: (people) => this.wsApi('create-chat', people),
-        search: async (known, people) => {
-          const { data, error } = await this.fetchMyExistingChatGroupsForMembers(people)
-          return { error, made: data?.find((group_uid) => !known.includes(group_uid)) }
-        },
-        found: (group_uid, _, isSame) => (isSame ? { data: { group_uid } } : undefined),
-      })(members)
+      const about = `chat:${[...members].sort().join()}`
+      const reply = await makingChat.send(
+        this,
+        about,
+        members,
+        async (made): Promise<ReplyOf<'create-chat'>> =>
+          made ? { data: { group_uid: made } } : this.wsApi('create-chat', members),
+      )
       if (reply.data) void this.ifChatHiddenUnhide(reply.data.group_uid)
       return reply
     },

@@ -83,6 +83,7 @@ function complete(root: Root, group: ChatGroup) {
       const { last_known_case_key, case_keys } = group
       return last_known_case_key && !case_keys.length ? root.knownCase(last_known_case_key) : undefined
     })
+    follow('_label', () => root.knownCase(group.case_keys)[0]?.subject)
   } else {
     follow('_label', () => nameOf(root, group).shown)
     follow('_s', () => nameOf(root, group).sorted)

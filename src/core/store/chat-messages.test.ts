@@ -4,6 +4,7 @@ import type { DataOf, Envelope } from '../protocol'
 import type { ChatMessage, MessageBody } from '../records/messages'
 import { persist } from '../persist'
 import { lostReply } from '../socket/messages'
+import { groupThreads } from './chat-messages'
 import { _messages } from './messages'
 import { testRoot } from './test-root'
 import { hasFailedMessage } from './thread-engine'
@@ -13,6 +14,7 @@ const me = 'amelia'
 
 beforeEach(() => {
   vi.useFakeTimers()
+  persist.user = me
   for (const kind of ['warn', 'error', 'log'] as const) vi.spyOn(console, kind).mockImplementation(() => {})
 })
 afterEach(() => {
@@ -187,7 +189,6 @@ describe('sending', () => {
     ['arrived, but nobody heard of it', true],
     ['did not arrive', false],
   ])('asks the server after the session has ended whether a message %s', async (_, hasArrived) => {
-    persist.user = me
     const before = conversation()
     before.answers['send-chat-message'] = () => new Promise(() => {})
     void before.root.sendChat(group_uid, 'Stop heparin')
@@ -214,16 +215,15 @@ describe('sending', () => {
     const { msg_id } = root.chatThreadMessageStore[group_uid]![0]!
     const history = answers['chat-history']
     answers['chat-history'] = lostReply()
-    expect(await root.discardChatMessage(group_uid, msg_id)).toHaveProperty('error')
+    expect(await groupThreads(root).discard(group_uid, msg_id)).toHaveProperty('error')
     expect(texts()).toBe('50 mg')
 
     answers['chat-history'] = history
-    const { msgObj } = await root.discardChatMessage(group_uid, msg_id)
+    const { msgObj } = await groupThreads(root).discard(group_uid, msg_id)
     expect([!!msgObj, texts()]).toEqual([hasArrived, ''])
   })
 
   it('offers no message any more that another tab has taken back', async () => {
-    persist.user = me
     useActiveEnabledActions().clear()
     const { root, answers, sentData, texts } = conversation({ held: 0 })
     answers['send-chat-message'] = { error: 'Refused' }
@@ -294,15 +294,15 @@ it('knows a correction by its push when only the answer was lost', async () => {
 describe('the unbroken run', () => {
   it('holds new messages back while others are missing before them', async () => {
     const { root, say, settle, texts } = conversation()
-    root.showGroupMessages(group_uid)
+    groupThreads(root).show(group_uid)
     root.groupMessages(group_uid, 3)
     await settle()
     say()
     expect(texts()).toBe('1 2 3 4 5')
     expect(root.knownChatThreadGroup(group_uid).last_msg_id).toBe(11)
 
-    await root.moreGroupMessages(group_uid, 'after')
-    await root.moreGroupMessages(group_uid, 'after')
+    await groupThreads(root).more(group_uid, 'after')
+    await groupThreads(root).more(group_uid, 'after')
     expect(texts()).toBe('1 2 3 4 5 6 7 8 9 10 11')
     say()
     await settle()
@@ -354,7 +354,7 @@ describe('the unbroken run', () => {
     const hear = (count: number) => [...Array(count)].forEach(() => say())
     root.groupMessages(group_uid)
     await settle()
-    const leave = root.showGroupMessages(group_uid)
+    const leave = groupThreads(root).show(group_uid)
     hear(400)
     expect(ids()).toEqual(run(141, 600))
     leave()
@@ -363,7 +363,7 @@ describe('the unbroken run', () => {
     expect(ids().length).toBeLessThan(100)
 
     const [first] = ids()
-    await root.moreGroupMessages(group_uid, 'before')
+    await groupThreads(root).more(group_uid, 'before')
     expect(ids()).toEqual(run(first! - 60, 700))
   })
 
@@ -415,7 +415,7 @@ describe('the unbroken run', () => {
       return settle()
     }
     await load()
-    await root.moreGroupMessages(group_uid, 'before')
+    await groupThreads(root).more(group_uid, 'before')
     edit(4, '0.5 mg', false)
     await reconnect()
     const history = answers['chat-history'] as (query: DataOf<'chat-history'>) => Promise<Envelope<never>>
@@ -442,7 +442,7 @@ describe('the unbroken run', () => {
 
   it('is asked for once, also by a screen that waits for the record of its conversation', async () => {
     const { root, answers, say, hold, release, texts, settle, loads } = conversation()
-    const open = () => (root.showGroupMessages(group_uid), root.groupMessages(group_uid))
+    const open = () => (groupThreads(root).show(group_uid), root.groupMessages(group_uid))
     hold()
     root.loadGroupMessagesAhead(group_uid)
     say()
@@ -472,14 +472,15 @@ describe('the unbroken run', () => {
     root.groupMessages(group_uid)
     await vi.advanceTimersByTimeAsync(5000)
     expect(root.groupMessagesSynced[group_uid]).toBe(false)
-    expect(await root.moreGroupMessages(group_uid, 'after')).toBe(false)
+    expect(await groupThreads(root).more(group_uid, 'after')).toBe(false)
     answers['chat-history'] = history
-    expect(await root.moreGroupMessages(group_uid, 'after')).toBe(true)
+    expect(await groupThreads(root).more(group_uid, 'after')).toBe(true)
     expect(texts()).toBe('7 8 9 10')
   })
 
   it('never breaks, and keeps what is not sent, whatever happens in whatever order', async () => {
     for (let seed = 1; seed <= 100; seed++) {
+      localStorage.clear()
       let state = seed
       const random = (below: number) => {
         state = (state * 48271) % 2147483647
@@ -499,8 +500,8 @@ describe('the unbroken run', () => {
         edit: () => thread.edit(1 + random(stored.length), `corrected ${random(1000)}`),
         load: () => root.groupMessages(group_uid),
         jump: () => root.groupMessages(group_uid, 1 + random(stored.length)),
-        before: () => void root.moreGroupMessages(group_uid, 'before'),
-        after: () => void root.moreGroupMessages(group_uid, 'after'),
+        before: () => void groupThreads(root).more(group_uid, 'before'),
+        after: () => void groupThreads(root).more(group_uid, 'after'),
         hold: thread.hold,
         release: () => thread.release(),
         'release in disorder': () => thread.release((answers) => answers.sort(() => random(3) - 1)),

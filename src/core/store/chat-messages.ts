@@ -13,6 +13,7 @@ import { processHtmlTags, processText } from '../text'
 import { groupLookUp } from './group-look-up'
 import type { SendReply } from './thread-engine'
 import { Threads } from './thread-engine'
+import { threadSharing } from './thread-sharing'
 
 export interface SendOptions {
   /** The `msg_id` of the failed message that is sent again, with the reply, type and team that it had. */
@@ -44,12 +45,6 @@ export interface ChatMessagesStore extends PushHandlers<ThreadPushes> {
   loadGroupMessagesAhead(group_uid: string): void
   /** Empties the conversation's list, for the next load. */
   resetGroupMessages(group_uid: string): void
-  /** Loads what comes before or after the conversation's list. Whether the server answered. */
-  moreGroupMessages(group_uid: string, direction: 'before' | 'after'): Promise<boolean>
-  /** Whether the newest messages are in the conversation's list and new ones follow them. */
-  isGroupComplete(group_uid: string): boolean
-  /** The conversation is on the screen: until the end that this gives, no older messages go as new ones come. */
-  showGroupMessages(group_uid: string): () => void
   /** Messages, only to read them: they are not stored. */
   getChunkChatMessages(group_uid: string, query?: ChunkQuery): Promise<ChatMessage[]>
   /** The message if it is there; otherwise it is fetched. */
@@ -66,8 +61,6 @@ export interface ChatMessagesStore extends PushHandlers<ThreadPushes> {
     options?: ChatSendOptions | string,
     resendMsgId?: number,
   ): Promise<SendReply<ChatMessage> | undefined>
-  /** Takes back a message that has not been sent; one that has been after all comes back. */
-  discardChatMessage(group_uid: string, key: number): Promise<SendReply<ChatMessage>>
   editChatMessage(group_uid: string, msg_id: number, body: MessageBody): Promise<Envelope>
   sendChatMedia(group_uid: string, media: AttachedMedia, team_uid?: string): Promise<Envelope>
   sendSharePatient(group_uid: string, patient_uid: string | string[]): Promise<Envelope>
@@ -80,7 +73,8 @@ export interface ChatMessagesStore extends PushHandlers<ThreadPushes> {
   groupUpdateIdentifiers(payload: DataOf<'chat-group-update-identifiers'>): Promise<Envelope>
 }
 
-const threads = perRoot(
+/** The messages of all conversations. */
+export const groupThreads = perRoot(
   (root) => {
     const storedGroup = (group_uid: string) => ChatThreadGroups(root.chatThreadGroupsStore).get(group_uid)
     return new Threads<ChatMessage>({
@@ -90,6 +84,7 @@ const threads = perRoot(
       lists: root.chatThreadMessageStore,
       singles: root.searchChatThreadMessageStore,
       synced: root.groupMessagesSynced,
+      nameOf: (group_uid) => storedGroup(group_uid)?._label,
       fetchChunk: (group_uid, query) => root.wsApi('chat-history', { group_uid, ...query }),
       fetchSingle: (group_uid, msg_id) => root.wsApi('get-chat-message', { group_uid, msg_id }),
       newestId: (group_uid) => storedGroup(group_uid)?.last_msg_id ?? 0,
@@ -115,8 +110,11 @@ const threads = perRoot(
   (root) => root.chatThreadMessageStore,
 )
 
+export const groupSharing = threadSharing('chat', groupThreads)
+
 /** The user no longer follows this conversation, and may do so again later. */
-export const interruptThread = (root: Root, group_uid: string): void => threads(root).interrupt(group_uid)
+export const interruptThread = (root: Root, group_uid: string): void =>
+  groupThreads(root).interrupt(group_uid)
 
 export const _chatMessages = rootMixin<ChatMessagesStore>()({
   ofUser: () => ({
@@ -126,7 +124,7 @@ export const _chatMessages = rootMixin<ChatMessagesStore>()({
   }),
 
   created() {
-    this.when(this, 'connected', () => threads(this).reconnected())
+    this.when(this, 'connected', () => groupThreads(this).reconnected())
     this.when(this, 'logout-complete', () => useActiveEnabledActions().clear())
     // A page that is loaded anew may be too quick for the browser to forget them.
     for (const event of ['logout-complete', 'no-credentials'] as const) this.when(this, event, forgetPreviews)
@@ -136,31 +134,19 @@ export const _chatMessages = rootMixin<ChatMessagesStore>()({
     pushMessage(messages, group_uid) {
       const list = [messages].flat()
       const uid = group_uid ?? list[0]?.group_uid
-      if (uid) threads(this).receive(uid, list)
+      if (uid) groupThreads(this).receive(uid, list)
     },
 
     groupMessages(group_uid, aroundMsgId) {
-      return threads(this).load(group_uid, aroundMsgId)
+      return groupThreads(this).load(group_uid, aroundMsgId)
     },
 
     loadGroupMessagesAhead(group_uid) {
-      threads(this).loadAhead(group_uid)
+      groupThreads(this).loadAhead(group_uid)
     },
 
     resetGroupMessages(group_uid) {
-      threads(this).reset(group_uid)
-    },
-
-    moreGroupMessages(group_uid, direction) {
-      return threads(this).more(group_uid, direction)
-    },
-
-    isGroupComplete(group_uid) {
-      return threads(this).isComplete(group_uid)
-    },
-
-    showGroupMessages(group_uid) {
-      return threads(this).show(group_uid)
+      groupThreads(this).reset(group_uid)
     },
 
     async getChunkChatMessages(group_uid, query) {
@@ -168,11 +154,11 @@ export const _chatMessages = rootMixin<ChatMessagesStore>()({
     },
 
     knownChatMessage(group_uid, msg_id) {
-      return threads(this).known(group_uid, msg_id)
+      return groupThreads(this).known(group_uid, msg_id)
     },
 
     async syncKnownChatMessage(group_uid, msg_id) {
-      await threads(this).fetchSingle(group_uid, msg_id)
+      await groupThreads(this).fetchSingle(group_uid, msg_id)
     },
 
     async sendChat(group_uid, text, options = {}, olderResendMsgId) {
@@ -184,7 +170,7 @@ export const _chatMessages = rootMixin<ChatMessagesStore>()({
         type,
         resendMsgId = olderResendMsgId,
       } = typeof options === 'string' ? ({ team_uid: options } as ChatSendOptions) : options
-      const reply = await threads(this).send(group_uid, text, resendMsgId, {
+      const reply = await groupThreads(this).send(group_uid, text, resendMsgId, {
         group_uid,
         user_uid: this.userObj.user_uid,
         send_from_team: team_uid,
@@ -197,21 +183,17 @@ export const _chatMessages = rootMixin<ChatMessagesStore>()({
       return reply
     },
 
-    discardChatMessage(group_uid, key) {
-      return threads(this).discard(group_uid, key)
-    },
-
     editChatMessage(group_uid, msg_id, body) {
       const media = body.attachedMedia ?? []
       const isDeleted = media.length > 0 && media.every((file) => file.deleted)
       const message = isDeleted ? '' : processText(body.message ?? '')
       const changed = { ...body, message }
       const answer = this.wsApi('edit-chat-message', { group_uid, msg_id, body: changed })
-      return threads(this).edited(group_uid, msg_id, changed, answer)
+      return groupThreads(this).edited(group_uid, msg_id, changed, answer)
     },
 
     async sendChatMedia(group_uid, media, team_uid) {
-      const reply = await threads(this).shareFiles(group_uid, media, (files) => {
+      const reply = await groupSharing.shareFiles(this, group_uid, media, (files) => {
         const note = files.note && processHtmlTags(files.note)
         return this.wsApi('send-chat-media', { group_uid, media: { ...files, note }, team_uid })
       })
@@ -220,7 +202,7 @@ export const _chatMessages = rootMixin<ChatMessagesStore>()({
     },
 
     async sendSharePatient(group_uid, patient_uid) {
-      const reply = await threads(this).sharePatients(group_uid, [patient_uid].flat(), (uids) =>
+      const reply = await groupSharing.sharePatients(this, group_uid, [patient_uid].flat(), (uids) =>
         this.wsApi('send-share-patient', { group_uid, patient_uid: uids }),
       )
       if (!reply.error) void this.ifChatHiddenUnhide(group_uid)
@@ -241,7 +223,7 @@ export const _chatMessages = rootMixin<ChatMessagesStore>()({
     'on-updated-chat-message'(message) {
       const { group_uid, msg_id } = message
       if (!group_uid) return
-      threads(this).correct(group_uid, message)
+      groupThreads(this).correct(group_uid, message)
       // In the list of conversations stands what was said last.
       const group = ChatThreadGroups(this.chatThreadGroupsStore).get(group_uid)
       if (group?.last_chats?.[0]?.msg_id === msg_id) this.pushChatGroup({ group_uid, last_chats: [message] })

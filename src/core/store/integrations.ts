@@ -1,5 +1,6 @@
 import { toRaw } from 'vue'
 import { debounce } from '../debounce'
+import { once } from '../once'
 import { perRoot } from '../per-root'
 import type { Envelope } from '../protocol'
 import type { IntegrationChange, IntegrationForm } from '../protocol/integrations'
@@ -7,8 +8,6 @@ import type { Integration } from '../records/integrations'
 import { Integrations } from '../records/integrations'
 import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
-import { correctSameThing } from '../same-thing'
-import { sendOnce } from '../send-once'
 import { isLostReply } from '../socket/messages'
 
 /** A clinical system that can pass patients into Zozi. */
@@ -141,6 +140,21 @@ const listLoad = perRoot((root) =>
 /** The lists that a view has loaded by reading them: for a user without integrations it would load for ever. */
 const loadedByReading = new WeakSet<object>()
 
+const nameOf = ({ alias, type }: IntegrationForm | Integration) =>
+  alias || catalogue.find((product) => product.type === type)?.alias || 'Integration'
+
+const connecting = once<IntegrationForm, string[], Integration>({
+  kind: 'integration',
+  mark: (root) => root.myIntegrationsStore.map(({ int_key }) => int_key),
+  async find(root, { type, alias }, known) {
+    const { data, error } = await root.wsApi('my-integrations')
+    const isIt = (one: Integration) =>
+      !known.includes(one.int_key) && one.type === type && (one.alias || null) === (alias || null)
+    return { error, made: data?.find(isIt) }
+  },
+  names: (_, made, form) => ({ there: nameOf(made), path: '/account/integrations', wanted: nameOf(form) }),
+})
+
 export const _integrations = rootMixin<IntegrationsStore>()({
   ofUser: () => ({ myIntegrationsStore: [] }),
 
@@ -166,28 +180,13 @@ export const _integrations = rootMixin<IntegrationsStore>()({
     },
 
     async newIntegration(form) {
-      const reply = await sendOnce<IntegrationForm, Envelope<Integration>, string[], Integration>(
+      const reply = await connecting.send(
         this,
         'integration',
-        {
-          mark: () => this.myIntegrationsStore.map(({ int_key }) => int_key),
-          search: async (known, { type, alias }) => {
-            const { data, error } = await this.wsApi('my-integrations')
-            const isIt = (one: Integration) =>
-              !known.includes(one.int_key) && one.type === type && (one.alias || null) === (alias || null)
-            return { error, made: data?.find(isIt) }
-          },
-          send: (sent) => this.wsApi('new-integration', sent),
-          found: (made, { type, alias, team_uids, include_user_teams }, isCertain) => {
-            if (isCertain) return { data: made }
-            if (type !== made.type) return undefined
-            const [before, now] = [made.alias || 'Integration', alias || 'Integration']
-            return correctSameThing(this, before, now, () =>
-              this.changeIntegration({ int_key: made.int_key, alias, team_uids, include_user_teams }),
-            )
-          },
-        },
-      )(form)
+        form,
+        async (made): Promise<Envelope<Integration>> =>
+          made ? { data: made } : this.wsApi('new-integration', form),
+      )
       storeChange(this, reply)
       return reply
     },

@@ -1,4 +1,5 @@
 import { command } from '../command'
+import { once } from '../once'
 import type { DataOf, Envelope, ReplyOf } from '../protocol'
 import type { FileObj } from '../records/files'
 import type { AttachedMedia } from '../records/messages'
@@ -8,7 +9,6 @@ import { refuseWithout } from '../refusal'
 import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
 import { nextSendKey } from '../send-key'
-import { sendOnce } from '../send-once'
 import { processHtmlTags, processText } from '../text'
 import { UnsentMessages } from './unsent'
 
@@ -68,28 +68,42 @@ function restoreUnsent(root: Root) {
   }
 }
 
-/**
- * Files have their uids before they are sent: after a lost answer only those go out that are not on the card.
- * `arrived` asks the server for what is there.
- */
-const sendFiles = (
-  root: Root,
-  name: string,
-  media: AttachedMedia,
-  arrived: () => Promise<Envelope<(Partial<FileObj> | undefined)[]>>,
-  send: (media: AttachedMedia) => Promise<Envelope>,
-) =>
-  sendOnce<AttachedMedia, Envelope, null, { known: unknown[]; note: AttachedMedia['note'] }>(root, name, {
+interface CardFiles {
+  patient_uid: string
+  media: AttachedMedia
+}
+
+const notes = { type: 'notes', limit: 100 } as const
+
+/** Files have their uids before they are sent: after a lost answer only those go out that are not on the card. */
+const filesOnCard = (
+  kind: string,
+  arrived: (root: Root, patient_uid: string) => Promise<Envelope<unknown[]>>,
+) => {
+  const adding = once<CardFiles, null, unknown[]>({
+    kind,
     mark: () => null,
-    send,
-    async search(_, { note }) {
-      const { data = [], error } = await arrived()
-      return { error, made: { known: data.map((file) => file?.file_uid), note } }
+    async find(root, { patient_uid }) {
+      const { data, error } = await arrived(root, patient_uid)
+      return { error, made: data }
     },
-    found({ known, note }, { files = [], ...rest }) {
-      const missing = files.filter(({ file_uid }) => !known.includes(file_uid))
-      if (missing.length === files.length) return undefined
-      if (missing.length) return send({ ...rest, files: missing })
+    missing(root, { patient_uid, media }, made = []) {
+      const name = processHtmlTags(root.knownPatient(patient_uid).fullName)
+      const isThere = media.files?.every(({ file_uid }) => made.includes(file_uid))
+      return isThere ? undefined : `The files for the card of <b>${name}</b> did not arrive.`
+    },
+  })
+  const add = (
+    root: Root,
+    patient_uid: string,
+    media: AttachedMedia,
+    send: (media: AttachedMedia) => Promise<Envelope>,
+  ) =>
+    adding.send(root, `card:${patient_uid}`, { patient_uid, media }, async (made = [], sent) => {
+      const { files = [], ...rest } = media
+      const missing = files.filter(({ file_uid }) => !made.includes(file_uid))
+      if (!sent || missing.length) return send({ ...rest, files: missing })
+      const { note } = sent.media
       // Nothing corrects the note of a file.
       if ((note ?? null) !== (rest.note ?? null))
         root.$toaster.warn(
@@ -97,8 +111,33 @@ const sendFiles = (
           { duration: null },
         )
       return {}
-    },
-  })(media)
+    })
+  return { add, tellOfLeft: adding.tellOfLeft }
+}
+
+const media = filesOnCard('card-files', async (root, patient_uid) => {
+  const { data, error } = await root.wsApi('get-patient', { patient_uid: [patient_uid] })
+  return { data: data?.[0]?.media?.map(({ file_uid }) => file_uid), error }
+})
+
+const recordings = filesOnCard('card-voice', async (root, patient_uid) => {
+  const { data, error } = await root.wsApi('get-patient-logs', { patient_uid, opts: notes })
+  return { data: data?.map(({ body }) => body.voiceNote?.file_uid), error }
+})
+
+/** Tells what of this somebody's page could not send any more. Gives whether the server has answered. */
+export async function tellOfLeftNotes(root: Root): Promise<boolean> {
+  const text = (name: string) => `Your note about ${name} was not added.`
+  const answers = await Promise.all([
+    media.tellOfLeft(root),
+    recordings.tellOfLeft(root),
+    unsent.tellOfLeft(root, text, async ({ uid, key }) => {
+      const { error } = await root.getPatientLogs({ patient_uid: uid, opts: notes })
+      return error ? undefined : unsent.all().some((one) => one.key === key)
+    }),
+  ])
+  return !answers.includes(false)
+}
 
 export const _patientNotes = rootMixin<PatientNotesStore>()({
   created() {
@@ -123,9 +162,12 @@ export const _patientNotes = rootMixin<PatientNotesStore>()({
       const earlier = patient.logs.find((log) => isSameNote(log, pending))
       if (earlier && !earlier.failed) return { data: earlier }
       putNote(patient, pending)
-      unsent.keep(patient_uid, key, pending)
+      const place = { name: patient.fullName, path: `/patients/${patient_uid}` }
+      unsent.keep(patient_uid, key, pending, { place })
 
-      const reply = await this.wsApi('add-patient-note', { patient_uid, note, key })
+      const adding = this.wsApi('add-patient-note', { patient_uid, note, key })
+      unsent.during(this, patient_uid, key, adding)
+      const reply = await adding
       // The stored copy may be there already; then nothing depends on the answer, which may be lost.
       const stored = patient.logs.find((log) => !log.pending && isSameNote(log, pending))
       if (stored || reply.data) unsent.forget(patient_uid, key)
@@ -135,7 +177,7 @@ export const _patientNotes = rootMixin<PatientNotesStore>()({
     },
 
     async discardPatientNote(patient_uid, key) {
-      const { error } = await this.getPatientLogs({ patient_uid, opts: { type: 'notes', limit: 100 } })
+      const { error } = await this.getPatientLogs({ patient_uid, opts: notes })
       if (error) return { error }
       const { logs } = PatientObjs(this.patientObjStore).get(patient_uid, true)
       const index = logs.findIndex((log) => log.key === key)
@@ -148,18 +190,11 @@ export const _patientNotes = rootMixin<PatientNotesStore>()({
     editPatientNote: command('edit-patient-note', 'patient_uid', 'log_id', 'body'),
 
     async addPatientVoiceNote(patient_uid, [recording]) {
-      const arrived = async () => {
-        const { data, error } = await this.wsApi('get-patient-logs', {
-          patient_uid,
-          opts: { type: 'notes', limit: 100 },
-        })
-        return { data: data?.map(({ body }) => body.voiceNote), error }
-      }
-      const send = ({ files }: AttachedMedia) =>
-        this.wsApi('add-patient-voice-note', { patient_uid, media: files![0]! })
       return (
         refuseWithout(recording) ??
-        sendFiles(this, `patient-voice:${patient_uid}`, { files: [recording!] }, arrived, send)
+        recordings.add(this, patient_uid, { files: [recording!] }, ({ files }) =>
+          this.wsApi('add-patient-voice-note', { patient_uid, media: files![0]! }),
+        )
       )
     },
 
@@ -176,12 +211,9 @@ export const _patientNotes = rootMixin<PatientNotesStore>()({
     },
 
     addMediaPatient(patientUid, given) {
-      const arrived = async () => {
-        const { data, error } = await this.wsApi('get-patient', { patient_uid: [patientUid] })
-        return { data: data?.[0]?.media, error }
-      }
-      const send = (media: AttachedMedia) => this.wsApi('add-patient-media', { patientUid, media })
-      return sendFiles(this, `patient-media:${patientUid}`, given, arrived, send)
+      return media.add(this, patientUid, given, (files) =>
+        this.wsApi('add-patient-media', { patientUid, media: files }),
+      )
     },
 
     removePatientMedia: command('remove-patient-media'),

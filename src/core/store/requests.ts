@@ -1,6 +1,8 @@
 import { command } from '../command'
 import { useEventTracer } from '../event-tracer'
 import { httpApi } from '../http'
+import { once } from '../once'
+import { anyDifference } from '../plain'
 import type { Envelope, ReplyOf, RequestArguments, RequestName } from '../protocol'
 import type {
   EntityContext,
@@ -15,7 +17,6 @@ import type {
 import { rootMixin } from '../root-mixin'
 import { withError } from '../refusal'
 import { scrubLinks } from '../scrub'
-import { sendOnce } from '../send-once'
 import { lostReply } from '../socket'
 import { wait } from '../wait'
 
@@ -44,6 +45,18 @@ export interface RequestsStore {
 
 /** The answers to people who are gone. */
 const tooLate = new WeakSet<Envelope>()
+
+const addingPlace = once<NewMedicalLocation, null, MedicalLocation>({
+  kind: 'medical-location',
+  mark: () => null,
+  async find(root, { label, suburbPostcode }) {
+    const { data, error } = await root.wsFetchList('find-medical-location', { searchText: label })
+    return {
+      error,
+      made: data?.find((one) => one.label === label && one.postcode === suburbPostcode?.postcode),
+    }
+  },
+})
 
 export const requests = rootMixin<RequestsStore>()({
   methods: {
@@ -83,17 +96,11 @@ export const requests = rootMixin<RequestsStore>()({
 
     addMedicalLocation(location) {
       type Added = ReplyOf<'add-medical-location'>
-      return sendOnce<NewMedicalLocation, Added, null, MedicalLocation>(this, 'medical-location', {
-        mark: () => null,
-        search: async (_, { label, suburbPostcode }) => {
-          const { data, error } = await this.wsFetchList('find-medical-location', { searchText: label })
-          const isSame = (one: MedicalLocation) =>
-            one.label === label && one.postcode === suburbPostcode?.postcode
-          return { error, made: data?.find(isSame) }
-        },
-        send: (form) => this.wsApi('add-medical-location', form),
-        found: (made, _, isCertain) => (isCertain ? { data: made } : undefined),
-      })(location)
+      return addingPlace.send(this, 'medical-location', location, async (made, sent): Promise<Added> =>
+        made && !anyDifference(sent, location)
+          ? { data: made }
+          : this.wsApi('add-medical-location', location),
+      )
     },
     submitFeedback(form) {
       return this.wsApi('feedback-form', { ...form, url: scrubLinks(window.location.href) })

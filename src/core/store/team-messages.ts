@@ -11,6 +11,7 @@ import { processHtmlTags, processText } from '../text'
 import type { SendOptions } from './chat-messages'
 import type { SendReply } from './thread-engine'
 import { Threads } from './thread-engine'
+import { threadSharing } from './thread-sharing'
 
 /** The chat inside each team. */
 export interface TeamMessagesStore extends PushHandlers<TeamChatPushes> {
@@ -24,12 +25,6 @@ export interface TeamMessagesStore extends PushHandlers<TeamChatPushes> {
   pushTeamMessage(messages?: TeamMessage | TeamMessage[], team_uid?: string): void
   /** The team's list at once; its newest messages, or those around one, follow. */
   teamMessages(team_uid: string, aroundMsgId?: number): TeamMessage[]
-  /** Loads what comes before or after the team's list. Whether the server answered. */
-  moreTeamMessages(team_uid: string, direction: 'before' | 'after'): Promise<boolean>
-  /** Whether the newest messages are in the team's list and new ones follow them. */
-  isTeamThreadComplete(team_uid: string): boolean
-  /** As `showGroupMessages`. */
-  showTeamMessages(team_uid: string): () => void
   /** Messages, only to read them: they are not stored. */
   getChunkTeamMessages(team_uid: string, query?: ChunkQuery): Promise<TeamMessage[]>
   /** The message if it is there; otherwise it is fetched. */
@@ -44,8 +39,6 @@ export interface TeamMessagesStore extends PushHandlers<TeamChatPushes> {
     text: string,
     options?: SendOptions | number,
   ): Promise<SendReply<TeamMessage> | undefined>
-  /** Takes back a message that has not been sent; one that has been after all comes back. */
-  discardTeamMessage(team_uid: string, key: number): Promise<SendReply<TeamMessage>>
   editTeamMessage(team_uid: string, msg_id: number, body: MessageBody): Promise<Envelope>
   sendTeamMedia(team_uid: string, media: AttachedMedia): Promise<Envelope>
   sendTeamSharePatient(team_uid: string, patient_uid: string | string[]): Promise<Envelope>
@@ -67,7 +60,8 @@ const history = (root: Root, team_uid: string, query?: ChunkQuery) =>
     ...(root.userAttr.hide_team_logs && { exclude: { types: excludeTeamMsgTypes(root) } }),
   })
 
-const threads = perRoot(
+/** The chats of all teams. */
+export const teamThreads = perRoot(
   (root) => {
     const storedTeam = (team_uid: string) => KnownTeams(root.knownTeamsStore).get(team_uid)
     return new Threads<TeamMessage>({
@@ -77,6 +71,7 @@ const threads = perRoot(
       lists: root.teamThreadMessageStore,
       singles: root.searchTeamThreadMessageStore,
       synced: root.teamMessagesSynced,
+      nameOf: (team_uid) => storedTeam(team_uid)?.name,
       fetchChunk: (team_uid, query) => history(root, team_uid, query),
       fetchSingle: (team_uid, msg_id) => root.wsApi('get-team-message', { team_uid, msg_id }),
       newestId: (team_uid) => storedTeam(team_uid)?.last_msg_id ?? 0,
@@ -94,8 +89,11 @@ const threads = perRoot(
   (root) => root.teamThreadMessageStore,
 )
 
+export const teamSharing = threadSharing('team', teamThreads)
+
 /** The user no longer follows the chat of this team, and may do so again later. */
-export const interruptTeamThread = (root: Root, team_uid: string): void => threads(root).interrupt(team_uid)
+export const interruptTeamThread = (root: Root, team_uid: string): void =>
+  teamThreads(root).interrupt(team_uid)
 
 export const teamMessages = rootMixin<TeamMessagesStore>()({
   ofUser: () => ({
@@ -105,30 +103,18 @@ export const teamMessages = rootMixin<TeamMessagesStore>()({
   }),
 
   created() {
-    this.when(this, 'connected', () => threads(this).reconnected())
+    this.when(this, 'connected', () => teamThreads(this).reconnected())
   },
 
   methods: {
     pushTeamMessage(messages, team_uid) {
       const list = [messages ?? []].flat()
       const uid = team_uid ?? list[0]?.team_uid
-      if (uid) threads(this).receive(uid, list)
+      if (uid) teamThreads(this).receive(uid, list)
     },
 
     teamMessages(team_uid, aroundMsgId) {
-      return threads(this).load(team_uid, aroundMsgId)
-    },
-
-    moreTeamMessages(team_uid, direction) {
-      return threads(this).more(team_uid, direction)
-    },
-
-    isTeamThreadComplete(team_uid) {
-      return threads(this).isComplete(team_uid)
-    },
-
-    showTeamMessages(team_uid) {
-      return threads(this).show(team_uid)
+      return teamThreads(this).load(team_uid, aroundMsgId)
     },
 
     async getChunkTeamMessages(team_uid, query) {
@@ -136,16 +122,16 @@ export const teamMessages = rootMixin<TeamMessagesStore>()({
     },
 
     knownTeamMessage(team_uid, msg_id) {
-      return threads(this).known(team_uid, msg_id)
+      return teamThreads(this).known(team_uid, msg_id)
     },
 
     async syncKnownTeamMessage(team_uid, msg_id) {
-      await threads(this).fetchSingle(team_uid, msg_id)
+      await teamThreads(this).fetchSingle(team_uid, msg_id)
     },
 
     resetTeamMessages(team_uid) {
       if (!team_uid) return console.warn('Missing team_uid parameter in resetTeamMessages')
-      threads(this).reset(team_uid)
+      teamThreads(this).reset(team_uid)
       this.teamMessagesSynced[team_uid] = false
     },
 
@@ -153,33 +139,29 @@ export const teamMessages = rootMixin<TeamMessagesStore>()({
       const isOlderForm = typeof options === 'number'
       if (isOlderForm) console.warn('sendTeamMessage takes the message to resend as an option')
       const { resendMsgId, meta }: SendOptions = isOlderForm ? { resendMsgId: options } : options
-      return threads(this).send(team_uid, text, resendMsgId, {
+      return teamThreads(this).send(team_uid, text, resendMsgId, {
         team_uid,
         user_uid: this.userObj.user_uid,
         body: isPlainObj(meta) ? { meta } : {},
       })
     },
 
-    discardTeamMessage(team_uid, key) {
-      return threads(this).discard(team_uid, key)
-    },
-
     editTeamMessage(team_uid, msg_id, body) {
       const message = processText(body.message ?? '')
       const changed = { ...body, message }
       const answer = this.wsApi('edit-team-message', { team_uid, msg_id, body: changed })
-      return threads(this).edited(team_uid, msg_id, changed, answer)
+      return teamThreads(this).edited(team_uid, msg_id, changed, answer)
     },
 
     sendTeamMedia(team_uid, media) {
-      return threads(this).shareFiles(team_uid, media, (files) => {
+      return teamSharing.shareFiles(this, team_uid, media, (files) => {
         const note = files.note && processHtmlTags(files.note)
         return this.wsApi('send-team-media', { team_uid, media: { ...files, note } })
       })
     },
 
     sendTeamSharePatient(team_uid, patient_uid) {
-      return threads(this).sharePatients(team_uid, [patient_uid].flat(), (uids) =>
+      return teamSharing.sharePatients(this, team_uid, [patient_uid].flat(), (uids) =>
         this.wsApi('send-team-share-patient', { team_uid, patient_uid: uids }),
       )
     },
@@ -203,7 +185,7 @@ export const teamMessages = rootMixin<TeamMessagesStore>()({
     },
 
     'on-updated-team-message'(message) {
-      if (message.team_uid) threads(this).correct(message.team_uid, message)
+      if (message.team_uid) teamThreads(this).correct(message.team_uid, message)
     },
 
     'on-team-message-last-read'(mark) {

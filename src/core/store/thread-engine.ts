@@ -5,14 +5,11 @@ import { stayAt } from '../per-root'
 import { insist } from '../persevere'
 import type { Envelope } from '../protocol'
 import type { ChunkQuery } from '../protocol/messages'
-import type { FileObj } from '../records/files'
-import type { AttachedMedia, MessageBody, ThreadMessage } from '../records/messages'
-import { editedBody } from '../records/messages'
+import type { MessageBody, ThreadMessage } from '../records/messages'
 import type { RecordStore } from '../records/upsertable'
 import { sameContent } from '../records/upsertable'
 import type { Root } from '../root'
 import { nextSendKey } from '../send-key'
-import { sendOnce } from '../send-once'
 import { isLostReply, lostReply } from '../socket/messages'
 import { processText } from '../text'
 import { UnsentMessages } from './unsent'
@@ -28,6 +25,8 @@ interface ThreadKind<M extends ThreadMessage> {
   /** Messages that were asked for one by one, by thread. */
   singles: Record<string, M[]>
   synced: Record<string, boolean>
+  /** What people call the thread, if it has a name. */
+  nameOf(uid: string): string | null | undefined
   fetchChunk(uid: string, query: ChunkQuery): Promise<Envelope<M[]>>
   fetchSingle(uid: string, msg_id: number): Promise<Envelope<M>>
   /** The id of the thread's newest message, as far as it is known. */
@@ -93,7 +92,7 @@ export class Threads<M extends ThreadMessage> {
 
   private readonly unsent: UnsentMessages<M>
 
-  constructor(private readonly kind: ThreadKind<M>) {
+  constructor(readonly kind: ThreadKind<M>) {
     this.lookUp = new LookUp(kind.root, (keys) =>
       refusedAmong(keys, (key) => {
         const [uid = '', id] = key.split(':')
@@ -150,7 +149,7 @@ export class Threads<M extends ThreadMessage> {
   }
 
   /** What the user has sent after the given message, as far as the server has got it. */
-  private async ownSince(uid: string, after: number): Promise<Envelope<M[]>> {
+  async ownSince(uid: string, after: number): Promise<Envelope<M[]>> {
     const own: M[] = []
     for (let since = after; ;) {
       const { data = [], error } = await this.kind.fetchChunk(uid, since ? { sinceMsgId: since } : {})
@@ -336,8 +335,11 @@ export class Threads<M extends ThreadMessage> {
     const unsent = { msg_id: key, key, timestamp: key, pending: true, ...fields } as Partial<M>
     const message = this.kind.records(this.list(uid)).upsert(unsent, 'INSERT')
     message.body.message = processText(resendMsgId ? text.replace('%FORCE_FAIL%', '%FIXED%') : text)
-    if (!resendMsgId) this.unsent.keep(uid, key, toRaw(message), this.kind.newestId(uid))
-    const reply = await this.kind.deliver(message)
+    const place = { name: this.kind.nameOf(uid), path: window.location.pathname }
+    if (!resendMsgId) this.unsent.keep(uid, key, toRaw(message), { after: this.kind.newestId(uid), place })
+    const delivery = this.kind.deliver(message)
+    this.unsent.during(this.kind.root, uid, key, delivery)
+    const reply = await delivery
     // Somebody else uses the page by now.
     if (!this.isOwn(message)) return undefined
     this.actions.remove(action)
@@ -358,48 +360,15 @@ export class Threads<M extends ThreadMessage> {
     return reply
   }
 
-  /** Shares files. After a lost answer, the next try sends only those that no message of the user holds since. */
-  shareFiles(uid: string, media: AttachedMedia, send: (media: AttachedMedia) => Promise<Envelope>) {
-    return this.share(uid, 'files', media, send, (own, isSame) => {
-      const isIn = ({ body }: M, { file_uid }: Partial<FileObj>) =>
-        !!body.attachedMedia?.some((file) => file.file_uid === file_uid)
-      const { files = [], note } = media
-      const missing = files.filter((file) => !own.some((message) => isIn(message, file)))
-      if (missing.length) return send({ ...media, files: missing })
-      const made = own.findLast((message) => files.some((file) => isIn(message, file)))
-      if (isSame || !made) return {}
-      return this.kind.edit(uid, made.msg_id, editedBody(made.body, { message: note ?? '' }))
+  /** Tells of messages whose page ended before the server had them. Gives whether the server has answered. */
+  tellOfLeft(): Promise<boolean> {
+    const { root } = this.kind
+    const text = (name: string) => `Your message to ${name} was not sent.`
+    return this.unsent.tellOfLeft(root, text, async ({ uid, key, after }) => {
+      if (this.actions.isActive(resendAction(uid, key))) return undefined
+      const { error, msgObj } = await this.findSent(uid, key, after)
+      return error ? undefined : !msgObj
     })
-  }
-
-  /** The same for patients. */
-  sharePatients(uid: string, patients: string[], send: (patients: string[]) => Promise<Envelope>) {
-    return this.share(uid, 'patients', patients, send, (own, _, forget) => {
-      const shared = own.flatMap(({ body }) => body.attachedPatient ?? [])
-      const missing = patients.filter((patient) => !shared.includes(patient))
-      if (missing.length) return send(missing)
-      // Somebody may mean to share them once more.
-      forget()
-      return { error: 'This has just been shared' }
-    })
-  }
-
-  private share<F>(
-    uid: string,
-    what: string,
-    form: F,
-    send: (form: F) => Promise<Envelope>,
-    complete: (own: M[], isSame: boolean, forget: () => void) => Envelope | Promise<Envelope>,
-  ): Promise<Envelope> {
-    return sendOnce<F, Envelope, number, M[]>(this.kind.root, `${this.kind.name}-${what}:${uid}`, {
-      mark: () => this.kind.newestId(uid),
-      send,
-      search: async (after) => {
-        const { data, error } = await this.ownSince(uid, after)
-        return { made: data, error }
-      },
-      found: (own, _, isSame, forget) => complete(own, isSame, forget),
-    })(form)
   }
 
   /** Loads the newest messages, or those around one, once. Whether the server answered. */

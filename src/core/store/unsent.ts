@@ -1,9 +1,36 @@
+import { forgetTries, hasUntold, tellUnsent } from '../once'
+import { holdLock, ifLeft } from '../page-lock'
+import { stayAt } from '../per-root'
 import { persist } from '../persist'
+import type { Envelope } from '../protocol'
+import type { Root } from '../root'
+import { processHtmlTags } from '../text'
+import { untilSeen } from '../wait'
 
 const prefix = 'unsent:'
 
+/** Where something was written: a conversation, a team, a patient's card. */
+export interface Place {
+  name?: string | null
+  path: string
+}
+
+interface Kept {
+  /** The newest message that the thread had then. */
+  after?: number
+  place?: Place
+  /** The user knows that it waits. */
+  isTold?: boolean
+}
+
+interface Unsent<M> extends Kept {
+  uid: string
+  key: number
+  message: M
+}
+
 /**
- * Messages, notes and cases of which nobody knows yet whether the server has them. They outlive the page and the session,
+ * Messages and notes of which nobody knows yet whether the server has them. They outlive the page and the session,
  * scrambled as drafts are. Each has an entry of its own, so that tabs don't undo each other's.
  */
 export class UnsentMessages<M extends object> {
@@ -15,10 +42,26 @@ export class UnsentMessages<M extends object> {
 
   private nameOf = (uid: string, key: number) => `${prefix}${this.kind}:${uid}:${key}`
 
-  /** `after` is the newest message that the thread had then. */
-  keep(uid: string, key: number, message: M, after?: number): void {
-    persist.user.obfuscation.setItem(this.nameOf(uid, key), JSON.stringify({ ...message, after }))
+  keep(uid: string, key: number, message: M, kept: Kept): void {
+    persist.user.obfuscation.setItem(this.nameOf(uid, key), { ...message, ...kept })
     this.follow(uid, key)
+  }
+
+  private tell(uid: string, key: number, isTold: boolean): void {
+    const kept = persist.user.obfuscation.getItem<M & Kept>(this.nameOf(uid, key))
+    if (kept) persist.user.obfuscation.setItem(this.nameOf(uid, key), { ...kept, isTold })
+  }
+
+  /** While a page waits for the answer no other one tells of it, and whoever sees a refusal knows. */
+  during(root: Root, uid: string, key: number, answer: Promise<Envelope>): void {
+    const isHere = stayAt(root)
+    this.tell(uid, key, false)
+    const settle = async () => {
+      const { error } = await answer
+      if (error) await untilSeen()
+      if (error && isHere()) this.tell(uid, key, true)
+    }
+    holdLock(this.nameOf(uid, key), settle())
   }
 
   private follow(uid: string, key: number): void {
@@ -32,15 +75,42 @@ export class UnsentMessages<M extends object> {
     persist.user.removeItem(this.nameOf(uid, key))
   }
 
-  all(): { uid: string; key: number; message: M; after?: number }[] {
+  all(): Unsent<M>[] {
     return unsentNames().flatMap((name) => {
       const [, kind, uid, key] = name.split(':')
-      const entry = kind === this.kind && persist.user.obfuscation.getItem<M & { after?: number }>(name)
+      const entry = kind === this.kind && persist.user.obfuscation.getItem<M & Kept>(name)
       if (!uid || !entry) return []
       this.follow(uid, Number(key))
-      const { after, ...message } = entry
-      return [{ uid, key: Number(key), message: message as unknown as M, after }]
+      const { after, place, isTold, ...message } = entry
+      return [{ uid, key: Number(key), message: message as unknown as M, after, place, isTold }]
     })
+  }
+
+  /**
+   * Tells of those whose page ended too soon, once for each place. `isMissing` asks the server, and gives nothing when
+   * that does not answer. Gives whether it has.
+   */
+  async tellOfLeft(
+    root: Root,
+    textFor: (name: string) => string,
+    isMissing: (one: Unsent<M>) => Promise<boolean | undefined>,
+  ): Promise<boolean> {
+    const places = new Map<string, Place>()
+    const look = async (one: Unsent<M>): Promise<boolean> => {
+      const answer = await isMissing(one)
+      if (answer) {
+        this.tell(one.uid, one.key, true)
+        if (one.place) places.set(one.place.path, one.place)
+      }
+      return answer !== undefined
+    }
+    const left = this.all().filter(({ isTold }) => !isTold)
+    const answers = await Promise.all(
+      left.map((one) => ifLeft(this.nameOf(one.uid, one.key), () => look(one))),
+    )
+    for (const { name, path } of places.values())
+      tellUnsent(root, textFor(`<b>${processHtmlTags(name ?? '')}</b>`), path)
+    return !answers.includes(false)
   }
 }
 
@@ -50,10 +120,11 @@ const unsentNames = () =>
     .map((fullKey) => persist.user.unFullKey(fullKey) ?? '')
     .filter((name) => name.startsWith(prefix))
 
-/** Whether a message, a note or a case waits that the server may not have. */
-export const hasUnsent = (): boolean => unsentNames().length > 0
+/** Whether something waits that the server may not have, and that goes when its user signs out. */
+export const hasUnsent = (): boolean => unsentNames().length > 0 || hasUntold()
 
 /** Whoever signs out leaves nothing behind. When the server ends a session, they wait for its user. */
 export function forgetUnsent(): void {
   for (const name of unsentNames()) persist.user.removeItem(name)
+  forgetTries()
 }

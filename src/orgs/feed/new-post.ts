@@ -1,35 +1,37 @@
-import type { Envelope } from '@/core/protocol'
+import { latestTime, once } from '@/core/once'
 import type { PostForm, PostRecord } from '@/core/protocol/orgs'
-import type { MainRoot } from '@/core/root'
-import { sendOnce } from '@/core/send-once'
-import { hasSameWords, processHtmlTags } from '@/core/text'
+import type { Root } from '@/core/root'
+import { hasSameWords } from '@/core/text'
 
-/** Shares a post once. Whether another one is meant after the answer was lost is left to the user. */
-export async function sharePost(root: MainRoot, org_uid: string, postObj: PostForm): Promise<Envelope> {
-  const org = root.knownOrg(org_uid)
-  // The newest of the older ones has to be known, or one of them may be taken for this one.
-  const { error } = org.posts.length ? {} : await root.getOrgPosts(org_uid)
-  if (error) return { error }
-  return sendOnce<PostForm, Envelope, number, PostRecord>(root, `post:${org_uid}`, {
-    mark: () => Math.max(0, ...org.posts.map(({ post_id }) => post_id)),
-    async search(newest, { subject, content }) {
-      const { data, error } = await root.getOrgPosts(org_uid)
-      const made = data?.find(
-        (post) =>
-          post.post_id > newest &&
-          post.posted_by === root.userObj.user_uid &&
-          hasSameWords(post.subject, subject) &&
-          hasSameWords(post.body?.content, content),
-      )
-      return { error, made }
-    },
-    send: (post) => root.orgAddPost(org_uid, post),
-    async found({ subject }, _, isCertain) {
-      if (isCertain) return {}
-      const text = `You have just shared <b>${processHtmlTags(subject ?? '')}</b>.`
-      const buttons = { yesText: 'Share', noText: 'Cancel' }
-      const isAnother = await root.$prompt.yesNo('Share another post?', text, buttons).answer
-      return isAnother ? undefined : { error: 'The post was not shared again' }
-    },
-  })(postObj)
-}
+type Sent = PostForm & { org_uid: string }
+
+const sharingPost = once<Sent, { since: number; newest: number }, PostRecord>({
+  kind: 'post',
+  mark: (root, { org_uid }) => ({
+    since: latestTime(root),
+    newest: Math.max(0, ...root.knownOrg(org_uid).posts.map(({ post_id }) => post_id)),
+  }),
+  async find(root, { org_uid, subject, content }, { since, newest }) {
+    const { data, error } = await root.getOrgPosts(org_uid)
+    const made = data?.find(
+      (post) =>
+        post.post_id > newest &&
+        post.date_posted! > since &&
+        post.posted_by === root.userObj.user_uid &&
+        hasSameWords(post.subject, subject) &&
+        hasSameWords(post.body?.content, content),
+    )
+    return { error, made }
+  },
+  names: (_, made, { org_uid, subject }) => ({
+    there: made.subject ?? '',
+    path: `/orgs/${org_uid}?announcement=${made.post_id}`,
+    wanted: subject ?? '',
+  }),
+})
+
+/** Shares a post once. `writing` is the key of its draft. */
+export const sharePost = (root: Root, writing: string, org_uid: string, post: PostForm) =>
+  sharingPost.send(root, writing, { ...post, org_uid }, async (made) =>
+    made ? {} : root.orgAddPost(org_uid, post),
+  )

@@ -1,14 +1,11 @@
 import { reactive, ref, watch } from 'vue'
 import type { PracticePatient } from '@/app/top-bar-host'
 import { dayOf, formatCompactDate } from '@/core/dates'
-import { errand } from '@/core/errand'
+import { latestTime, once } from '@/core/once'
 import type { Envelope, ReplyOf } from '@/core/protocol'
 import type { Priority } from '@/core/records/priority'
 import type { PatientObj } from '@/core/records/patients'
-import { sameContent } from '@/core/records/upsertable'
-import type { MainRoot, Root } from '@/core/root'
-import { correctSameThing } from '@/core/same-thing'
-import { latestTime, sendOnce } from '@/core/send-once'
+import type { Root } from '@/core/root'
 import { hasSameWords, processHtmlTags } from '@/core/text'
 import { useFormDraft } from '@/shared/forms/draft'
 import { providerLocations } from '../provider'
@@ -99,14 +96,18 @@ type Card = Partial<PatientObj>
 
 const written = ['first_name', 'last_name', 'dob', 'clinical_info'] as const
 
+/** By which a patient is known from others. */
+const identityOf = ({ first_name, last_name, dob }: Card) =>
+  [first_name, last_name, formatCompactDate(dob)].filter(Boolean).join(' ')
+
 /** Finds the card that a lost try has made. */
-const newCards = (root: MainRoot) => ({
-  mark() {
+const newCard = {
+  mark(root: Root) {
     const since = latestTime(root)
     const others = root.patientObjStore.filter(({ date_created }) => (date_created ?? 0) > since)
     return { since, others: others.map(({ patient_uid }) => patient_uid) }
   },
-  async search({ since, others }: { since: number; others: string[] }, sent: Card) {
+  async find(root: Root, sent: Card, { since, others }: { since: number; others: string[] }) {
     const { error } = await root.getMyPatients({ filters: { archived: false } }, { forceFetch: true })
     const made = root.patientObjStore.find(
       (one) =>
@@ -117,49 +118,32 @@ const newCards = (root: MainRoot) => ({
     )
     return { error, made: made?.patient_uid }
   },
+}
+
+export const makingCard = once({
+  kind: 'card',
+  ...newCard,
+  names: (root, uid, card) => ({
+    there: identityOf(root.knownPatient(uid)),
+    path: `/patients/${uid}`,
+    wanted: identityOf(card),
+  }),
+  missing: (_, card, made) =>
+    made ? undefined : `The card of <b>${processHtmlTags(identityOf(card))}</b> was not created.`,
 })
 
-/** By which a patient is known from others. */
-const identityOf = ({ first_name, last_name, dob }: Card) =>
-  [first_name, last_name, formatCompactDate(dob)].filter(Boolean).join(' ')
+/** Makes a card once. `writing` is the key of its draft. */
+export const makeCard = (root: Root, writing: string, card: Card) =>
+  makingCard.send(root, writing, card, async (made): Promise<ReplyOf<'create-patient'>> =>
+    made ? { data: { patient_uid: made } } : root.createPatient(card),
+  )
 
-/** Twins may share names and birthday. */
-const isSameCard = (made: Card, wanted: Card) =>
-  written.every((field) => hasSameWords(made[field], wanted[field])) &&
-  sameContent(made.identifiers ?? [], wanted.identifiers ?? [])
+const copyingCard = once({ kind: 'card-copy', ...newCard })
 
-export const makingCard = errand<Card>({
-  kind: 'patient',
-  async findOut(root, card, since) {
-    const { made, error } = await newCards(root).search({ since, others: [] }, card)
-    if (error) return undefined
-    return made ? '' : `The card of <b>${processHtmlTags(identityOf(card))}</b> was not created.`
-  },
-})
-
-/** Makes a card once. What has been changed since the answer was lost is changed on the card. */
-const makeOnce = (root: MainRoot, card: Card): Promise<ReplyOf<'create-patient'>> =>
-  sendOnce(root, 'patient', {
-    ...newCards(root),
-    keptAs: 'patientWithoutAnswer',
-    send: (patient: Card) => root.createPatient(patient),
-    found(patient_uid, patient, isCertain) {
-      if (isCertain) return { data: { patient_uid } }
-      const made = root.knownPatient(patient_uid)
-      const correct = async (): Promise<ReplyOf<'create-patient'>> => {
-        const { error } = await root.updatePatient(patient_uid, patient)
-        return { error, data: { patient_uid } }
-      }
-      return correctSameThing(root, identityOf(made), identityOf(patient), correct, isSameCard(made, patient))
-    },
-  })(card)
-
-export const makeCard = (root: MainRoot, card: Card): Promise<ReplyOf<'create-patient'>> =>
-  makingCard.during(root, card, () => makeOnce(root, card))
-
-export const copyCard = (root: MainRoot, patient: PatientObj): Promise<Envelope> =>
-  sendOnce(root, `patient-copy:${patient.patient_uid}`, {
-    ...newCards(root),
-    send: (_: Card): Promise<Envelope> => root.copyPatient(patient.patient_uid),
-    found: () => ({}),
-  })(Object.fromEntries(written.map((field) => [field, patient[field]])))
+export function copyCard(root: Root, patient: PatientObj): Promise<Envelope> {
+  const { patient_uid } = patient
+  const card = Object.fromEntries(written.map((field) => [field, patient[field]]))
+  return copyingCard.send(root, `copy:${patient_uid}`, card, async (made): Promise<Envelope> =>
+    made ? {} : root.copyPatient(patient_uid),
+  )
+}

@@ -1,5 +1,6 @@
 import type { Ref } from 'vue'
 import { nextTick, onBeforeUnmount, onMounted, onScopeDispose, ref, watch } from 'vue'
+import { endWriting } from '@/core/once'
 import { persist } from '@/core/persist'
 import { useWhen } from '@/core/use-when'
 import type { Changes, useRecordForm } from './record-form'
@@ -195,6 +196,7 @@ export function useFormDraft<F extends object>(
   return {
     restore,
     forget() {
+      if (key) endWriting(key)
       draft.forget()
       tell()
     },

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ChatMessage } from '@/core/records/messages'
 import { ChatThreadGroups } from '@/core/records/messages'
 import { useRoot } from '@/core/root'
+import { groupThreads } from '@/core/store/chat-messages'
 import { atHome, mount } from '@/shared/test-mount'
 import { groupThread } from '../thread'
 import type { ThreadTools } from '../tools/message-actions'
@@ -33,7 +34,6 @@ async function open() {
     isMobile: false,
     wsConnected: true,
     groupMessages,
-    isGroupComplete: () => true,
   }
   const { root, element } = mount(screen, {}, members, undefined, [atHome])
   const list = root.chatThreadMessageStore.ward!
@@ -87,7 +87,7 @@ test('a message that is not there is asked for whenever somebody wants to see it
 
 test('after a loss the thread goes on where it was read, also when the line is lost again before the answer', async () => {
   const { root, groupMessages } = await open()
-  root.isGroupComplete = () => false
+  groupThreads(root).interrupt('ward')
   const connect = (isSynced: boolean, last_msg_id: number) => {
     root.groupMessagesSynced.ward = isSynced
     ChatThreadGroups(root.chatThreadGroupsStore).upsert({ group_uid: 'ward', last_msg_id })

@@ -1,0 +1,17 @@
+import { once } from '@/core/once'
+import type { Envelope } from '@/core/protocol'
+import type { Root } from '@/core/root'
+
+export const refresh = async (root: Root, case_key: string): Promise<Envelope> =>
+  (await root.getKnownCase(case_key)) ? {} : { error: 'The case could not be loaded.' }
+
+/** A case that has been closed since an answer was lost counts as closed by that try, also when it was reopened. */
+export const closingCase = once<{ case_key: string; note: string }, number | null, true>({
+  kind: 'close-case',
+  mark: (root, { case_key }) => root.knownCase(case_key).state_since,
+  async find(root, { case_key }, since) {
+    const { error } = await refresh(root, case_key)
+    const { state, state_since } = root.knownCase(case_key)
+    return { error, made: !!state?.includes('CLOSED') || state_since !== since || undefined }
+  },
+})

@@ -1,0 +1,89 @@
+import { once } from '../once'
+import type { Envelope } from '../protocol'
+import type { AttachedMedia, ThreadMessage } from '../records/messages'
+import { editedBody } from '../records/messages'
+import type { Root } from '../root'
+import { processHtmlTags } from '../text'
+import type { Threads } from './thread-engine'
+
+interface Shared {
+  uid: string
+  name?: string | null
+}
+
+const filesIn = (messages: ThreadMessage[]) =>
+  messages.flatMap(({ body }) => body.attachedMedia ?? []).map(({ file_uid }) => file_uid)
+
+const patientsIn = (messages: ThreadMessage[]) => messages.flatMap(({ body }) => body.attachedPatient ?? [])
+
+/**
+ * Shares files and patients in the threads of one kind, each once: after a lost answer only those go out that no
+ * message of the user holds since.
+ */
+export function threadSharing<M extends ThreadMessage>(kind: string, threadsOf: (root: Root) => Threads<M>) {
+  const own = {
+    mark: (root: Root, { uid }: Shared) => threadsOf(root).kind.newestId(uid),
+    async find(root: Root, { uid }: Shared, after: number) {
+      const { data, error } = await threadsOf(root).ownSince(uid, after)
+      return { made: data, error }
+    },
+  }
+  const notShared = (what: string, { name }: Shared) =>
+    `The ${what} for <b>${processHtmlTags(name ?? 'your conversation')}</b> did not arrive.`
+
+  const files = once<Shared & { media: AttachedMedia }, number, M[]>({
+    kind: `${kind}-files`,
+    ...own,
+    missing(_, shared, made = []) {
+      const there = filesIn(made)
+      const isThere = shared.media.files?.every(({ file_uid }) => there.includes(file_uid))
+      return isThere ? undefined : notShared('files', shared)
+    },
+  })
+
+  const patients = once<Shared & { patients: string[] }, number, M[]>({
+    kind: `${kind}-patients`,
+    ...own,
+    missing(_, shared, made = []) {
+      const there = patientsIn(made)
+      return shared.patients.every((uid) => there.includes(uid)) ? undefined : notShared('patients', shared)
+    },
+  })
+
+  return {
+    shareFiles(
+      root: Root,
+      uid: string,
+      media: AttachedMedia,
+      send: (media: AttachedMedia) => Promise<Envelope>,
+    ) {
+      const shared = { uid, name: threadsOf(root).kind.nameOf(uid), media }
+      return files.send(root, `files:${uid}`, shared, async (made = [], sent): Promise<Envelope> => {
+        const there = filesIn(made)
+        const { files = [], note } = media
+        const missing = files.filter(({ file_uid }) => !there.includes(file_uid))
+        const last = made.findLast((message) => filesIn([message]).includes(files[0]?.file_uid))
+        if (missing.length || !last) return send({ ...media, files: missing })
+        if ((sent?.media.note ?? '') === (note ?? '')) return {}
+        return threadsOf(root).kind.edit(uid, last.msg_id, editedBody(last.body, { message: note ?? '' }))
+      })
+    },
+
+    sharePatients(
+      root: Root,
+      uid: string,
+      wanted: string[],
+      send: (patients: string[]) => Promise<Envelope>,
+    ) {
+      const shared = { uid, name: threadsOf(root).kind.nameOf(uid), patients: wanted }
+      return patients.send(root, `patients:${uid}`, shared, async (made = []): Promise<Envelope> => {
+        const there = patientsIn(made)
+        const missing = wanted.filter((patient) => !there.includes(patient))
+        return missing.length ? send(missing) : {}
+      })
+    },
+
+    tellOfLeft: async (root: Root) =>
+      !(await Promise.all([files, patients].map(({ tellOfLeft }) => tellOfLeft(root)))).includes(false),
+  }
+}
