@@ -118,6 +118,44 @@ test('a case goes on its way with its files when its form is left, and leaves no
   await expect(page.getByTestId('case-thread').getByText('gas.txt')).toBeVisible()
 })
 
+test('a photo of one patient never lands in the case of another', async ({ openAs, sandbox }) => {
+  const page = await openAs('amelia', '/messages')
+  const cases = () => [...sandbox.world.cases.values()].filter(({ subject }) => subject === 'Wound photo')
+  const submit = () => page.getByTestId('create-case').getByTestId('action:submit').click()
+  const attach = async (name: string) => {
+    const chooser = page.waitForEvent('filechooser')
+    await page.getByTestId('action:attach-media').click()
+    await (await chooser).setFiles([{ name, mimeType: 'text/plain', buffer: Buffer.from(name) }])
+    await expect(page.getByTestId('file-thumb')).toHaveCount(1)
+  }
+  const photos = page.getByTestId('case-thread').getByText(/\.txt$/)
+  const write = async (photo: string) => {
+    await page.goto(`/cases/new?team_uid=${uidOf('team:respiratory')}`)
+    await page.getByTestId('input:subject').fill('Wound photo')
+    await attach(photo)
+  }
+  for (const photo of ['karl.txt', 'agnes.txt']) {
+    await write(photo)
+    await submit()
+    await expect(photos).toHaveText([photo])
+  }
+
+  // The answer is lost, and the words stay in the form.
+  await page.goto(`/cases/new?team_uid=${uidOf('team:respiratory')}`)
+  await page.getByTestId('input:subject').fill('Wound photo')
+  sandbox.faults.rule({ name: 'team-create-case', times: 1, lose: 'reply' })
+  await submit()
+  await expect.poll(() => cases().length).toBe(3)
+  sandbox.faults.drop()
+  await expect(page.getByText('The connection was lost')).toBeVisible()
+  await attach('otto.txt')
+  await submit()
+  await expect(page.getByRole('alertdialog')).toContainText('Wound photo has been created already.')
+  await answerPrompt(page, 'Create Another')
+  await expect(photos).toHaveText(['otto.txt'])
+  expect(cases()).toHaveLength(4)
+})
+
 test('whoever closes the tab in which a case waits for the line hears in another that nobody has got it', async ({
   openAs,
   sandbox,

@@ -468,6 +468,26 @@ test('a message that failed is found again from anywhere, and outlives page and 
   await expect(resend(amelia, 'Hold the warfarin')).toHaveCount(0)
 })
 
+test('whoever puts the phone away before a message has left is told where it waits', async ({
+  openAs,
+  sandbox,
+}) => {
+  const page = await openAs('amelia', thread('ward-7b'))
+  const later = await page.context().newPage()
+  sandbox.faults.outage({ ms: 3000 })
+  await send(page, 'Give 5 mg now')
+  await expect(page.getByText('Give 5 mg now')).not.toHaveCount(0)
+  await page.close()
+  await later.goto('/patients')
+  const told = later.locator('.toast', { hasText: 'Your message to Ward 7B Respiratory was not sent.' })
+  await expect(told).toBeVisible({ timeout: 30_000 })
+  await told.getByText('view').click()
+  await expect(later).toHaveURL(thread('ward-7b'))
+  await resend(later, 'Give 5 mg now').click()
+  const tom = await openAs('tom', thread('ward-7b'))
+  await expect(item(tom, 'Give 5 mg now')).toHaveCount(1)
+})
+
 test('a narrower window keeps an open edit and gathered files', async ({ openAs }) => {
   const page = await openAs('amelia', thread('ward-7b'))
   await send(page, 'Give 5 mg')

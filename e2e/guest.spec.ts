@@ -353,7 +353,6 @@ test('whoever loads the page anew while a chat is being made finds it, and makes
   await page.reload()
   await start.click()
   await next(page).click()
-  await answerPrompt(page, 'Open It')
   await expect(page).toHaveURL(chat(respiratory, caseAbout(sandbox.world, 'New referral').group_uid))
   const made = [...sandbox.world.cases.values()].filter(({ subject }) => subject === 'New referral')
   expect(made).toHaveLength(1)

@@ -114,9 +114,22 @@ test('a card whose answer was lost stands once after a reload, and never turns i
   await page.getByTestId('input:clinical_info').fill('Second twin')
   await create()
   await expect(question).toContainText('Baby Bellamy has been created already.')
-  await answerPrompt(page, 'Create Baby Bellamy')
+  await answerPrompt(page, 'Create Another')
   await expect(page).toHaveURL(/\/patients\/[0-9a-f-]{36}/)
   expect(made().slice(-2)).toEqual(['Baby Bellamy', 'Baby Bellamy'])
+
+  // What has been added to a card since stays with its patient, and nobody is asked about a form that began anew.
+  await page.goto('/patients/new')
+  await write('Karl', 'Bellamy')
+  await loseAnswer()
+  const karl = [...sandbox.world.patients.values()].find(({ card }) => card.first_name === 'Karl')!
+  karl.card.clinical_info = 'Penicillin: anaphylaxis'
+  await page.getByTestId('action:reset').click()
+  await write('Ingrid', 'Bellamy')
+  await create()
+  await expect(page).toHaveURL(/\/patients\/[0-9a-f-]{36}/)
+  expect(made().slice(-2)).toEqual(['Karl Bellamy', 'Ingrid Bellamy'])
+  await expect(page.getByText('Penicillin')).toHaveCount(0)
 })
 
 test('one of two takes over a referred patient, and a handover is declined', async ({ openAs, sandbox }) => {

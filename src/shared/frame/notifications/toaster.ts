@@ -4,6 +4,7 @@ import { persist } from '@/core/persist'
 import { fieldErrorsText, sorry } from '@/core/refusal'
 import type { Envelope } from '@/core/protocol/envelope'
 import { sanitizeHTML } from '@/core/sanitize'
+import { untilSeen } from '@/core/wait'
 import { colorGrad, loadImg } from '../../people/avatars'
 
 export interface ToastHandle {
@@ -140,7 +141,12 @@ function draw(kind: Kind, markup: string, options: ToastOptions): ToastHandle {
   toast.append(...[options.action ?? CLOSE_ACTION].flat().map((action) => drawAction(action, handle)))
   list.append(toast)
   if (!list.isConnected) document.body.append(list)
-  if (options.duration) timer = setTimeout(handle.goAway, options.duration)
+  const leaveLater = () => {
+    if (options.duration && !gone) timer = setTimeout(handle.goAway, options.duration)
+  }
+  // What failed while nobody could see the page is still to be read.
+  if (kind === 'error' && document.hidden) void untilSeen().then(leaveLater)
+  else leaveLater()
   return handle
 }
 
