@@ -1,8 +1,7 @@
-import { ref, watch } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { useWhen } from '@/core/use-when'
 import { useLatestRequest } from '@/shared/forms/latest-request'
 
-const itemsPer = 20
 /** After the last letter, before the server is asked. */
 const typingPause = 500
 
@@ -15,39 +14,38 @@ export interface PagedQuery {
 export type PagedSearch = ReturnType<typeof usePagedSearch>
 
 /** A list of which the server sends one page at a time, narrowed by a text. `load` tells whether the page has come. */
-export function usePagedSearch(load: (query: PagedQuery) => Promise<boolean>) {
+export function usePagedSearch(load: (query: PagedQuery) => Promise<boolean>, itemsPer = 20) {
   const { isRunning: isLoading, run } = useLatestRequest()
 
   const filtersConfig = ref<{ searchText: string | null }>({ searchText: '' })
-  const page = ref(0)
+  const text = () => filtersConfig.value.searchText ?? ''
+  let askedText = ''
+  const askedPage = ref(0)
   const hasFailed = ref(false)
   const hasLoaded = ref(false)
 
   async function reload(delay = 0) {
-    const query = () => ({
-      offset: page.value * itemsPer,
-      limit: itemsPer,
-      text: filtersConfig.value.searchText ?? '',
-    })
-    const isLoaded = await run(() => load(query()), delay)
+    const isLoaded = await run(() => {
+      askedText = text()
+      return load({ offset: askedPage.value * itemsPer, limit: itemsPer, text: askedText })
+    }, delay)
     // A later request has taken over.
     if (isLoaded === undefined) return
     hasFailed.value = !isLoaded
     hasLoaded.value ||= isLoaded
   }
 
-  let delay = 0
-  watch(
-    () => filtersConfig.value.searchText,
-    () => {
-      page.value = 0
-      delay = typingPause
+  const page = computed({
+    get: () => askedPage.value,
+    set(wanted) {
+      // Another text begins with its first page, also for whoever turns the old ones while typing.
+      askedPage.value = text() === askedText ? wanted : 0
+      void reload()
     },
-    { flush: 'sync' },
-  )
-  watch([() => filtersConfig.value.searchText, page], () => {
-    void reload(delay)
-    delay = 0
+  })
+  watch(text, () => {
+    askedPage.value = 0
+    void reload(typingPause)
   })
   useWhen('connected', () => void reload())
   void reload()
@@ -61,6 +59,6 @@ export function usePagedSearch(load: (query: PagedQuery) => Promise<boolean>) {
     hasLoaded,
     reload: () => reload(),
     /** Begins again at the first page. */
-    restart: () => (page.value ? void (page.value = 0) : void reload()),
+    restart: () => void (page.value = 0),
   }
 }
