@@ -322,6 +322,12 @@ test('what two tabs write about a patient in the same moment stays, and no numbe
   await one.keyboard.type('8')
   await one.getByTestId('patient-edit').locator('[type=submit]').click()
   await expect.poll(() => record.card.identifiers).toEqual([{ label: 'Bed', value: '178' }, bag])
+
+  await other.getByTestId('action:toggle-edit-clinical').click()
+  await other.getByTestId('input:clinical_info').fill('Has a pacemaker')
+  sandbox.faults.push({ pushes: [['patient-push', [{ patient_uid, level: 'REMOVED' }]]] })
+  const told = other.getByText('What you wrote about Edith Marlowe was not saved')
+  await expect(told).toContainText('Has a pacemaker')
 })
 
 test('changes of a card outlive their page, and join what others have written by then', async ({
