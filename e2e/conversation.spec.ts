@@ -201,15 +201,17 @@ test('whoever corrects or takes back a message changes no other, and nothing tha
   await expect.poll(said).toContain('Bed 44: 5 mg at 8 and 12')
 
   // Two corrections cross each other.
-  const tabs = [page, other]
-  for (const tab of tabs) {
-    await use(tab, 'at 8 and 12', 'Edit')
-    await editor(tab).press('End')
-    await editor(tab).pressSequentially(tab === page ? ', before meals' : ', not with grapefruit')
+  sandbox.onRequest = (name, data) => {
+    if (name !== 'edit-chat-message') return
+    sandbox.onRequest = undefined
+    const edit = { ...(data as object), body: { message: 'Bed 44: 5 mg, not with grapefruit' } }
+    void sandbox.faults.act({ as: personUid('amelia'), requests: [[name, edit as never]] })
   }
-  await Promise.all(tabs.map((tab) => editor(tab).press('Enter')))
-  const told = tabs.map((tab) => tab.getByText('Your correction has replaced a newer text'))
-  await expect.poll(async () => (await told[0]!.count()) + (await told[1]!.count())).toBe(1)
+  await use(page, 'at 8 and 12', 'Edit')
+  await editor(page).press('End')
+  await editor(page).pressSequentially(', before meals')
+  await editor(page).press('Enter')
+  await expect(page.getByText('Your correction has replaced a newer text')).toContainText('grapefruit')
 
   // Before the server has the newest message, the key for it leads to no older one.
   sandbox.faults.rule({ name: 'send-chat-message', times: 1, delay: 3000, error: 'Refused' })
