@@ -1,7 +1,6 @@
 import { isReactive, reactive, shallowReactive, toRaw } from 'vue'
 import { isSame } from '../plain'
 
-export { isSame as sameContent } from '../plain'
 
 /** How an incoming record meets a stored one. */
 export type UpsertMode =

@@ -7,7 +7,7 @@ import type { Envelope } from '../protocol'
 import type { ChunkQuery } from '../protocol/messages'
 import type { MessageBody, ThreadMessage } from '../records/messages'
 import type { RecordStore } from '../records/upsertable'
-import { sameContent } from '../records/upsertable'
+import { isSame } from '../plain'
 import type { Root } from '../root'
 import { nextSendKey } from '../send-key'
 import { isLostReply, lostReply } from '../socket/messages'
@@ -241,7 +241,7 @@ export class Threads<M extends ThreadMessage> {
     const reply = await answer
     const stored = this.find(uid, msg_id)?.body
     const isStored = (Object.keys(body) as (keyof MessageBody)[]).every((field) =>
-      sameContent(body[field], stored?.[field]),
+      isSame(body[field], stored?.[field]),
     )
     return isLostReply(reply) && isStored ? {} : reply
   }
@@ -468,8 +468,7 @@ export class Threads<M extends ThreadMessage> {
     run.awaited++
     try {
       const { data, error } = await answer
-      if (error) console.warn('Messages could not be loaded:', error)
-      else if (this.kind.lists[uid] === list) {
+      if (!error && this.kind.lists[uid] === list) {
         take(data)
         this.catchUp(uid, list, run)
       }
