@@ -374,10 +374,10 @@ for (const [name, group_uid] of [
 await leave(page)
 await open(page, ward)
 await page.evaluate(async (uid) => {
-  while (
-    (await bench.root.moreGroupMessages(uid, 'before')) &&
-    bench.root.chatThreadMessageStore[uid]!.length < 3000
-  );
+  while (bench.root.chatThreadMessageStore[uid]!.length < 3000) {
+    document.querySelector<HTMLElement>('[data-qe-new="action:load-more(before)"]')?.click()
+    await new Promise(requestAnimationFrame)
+  }
 }, ward)
 await wait(4000)
 report(

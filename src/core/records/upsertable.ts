@@ -1,7 +1,6 @@
 import { isReactive, reactive, shallowReactive, toRaw } from 'vue'
 import { isSame } from '../plain'
 
-
 /** How an incoming record meets a stored one. */
 export type UpsertMode =
   /** Merge: every incoming field is assigned. */

@@ -68,7 +68,9 @@ export function useSettingsForm<F extends object>(options: SettingsFormOptions<F
         return record.save(
           (written, changes) => {
             const names = Object.keys(changes) as (keyof F)[]
-            isJoined ||= names.some((name) => typeof typed[name] === 'string' && written[name] !== typed[name])
+            isJoined ||= names.some(
+              (name) => typeof typed[name] === 'string' && written[name] !== typed[name],
+            )
             return send(written, changes)
           },
           async () => (await step(refresh())).data,
