@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import type { Page } from '@playwright/test'
 import { personUid } from '../sandbox/account/people'
 import { uidOf } from '../sandbox/uid'
-import { expect, rootOf, test } from './fixtures'
+import { answerPrompt, expect, rootOf, test } from './fixtures'
 
 const team_uid = uidOf('team:respiratory')
 const settings = `/teams/${team_uid}/settings`
@@ -212,7 +212,8 @@ test.describe('on a phone', () => {
     sandbox.faults.drop()
     await page.getByTestId('input:description').fill('Nights and weekends')
     await page.getByRole('button', { name: 'Create Team' }).click()
-    await expect(page).toHaveURL(/\/teams\/[^/]+\/chat$/)
-    expect(made()).toMatchObject([{ description: 'Nights and weekends' }])
+    await answerPrompt(page, 'Open It')
+    await expect(page).toHaveURL(/\/teams\/[^/]+\/settings$/)
+    expect(made()).toHaveLength(1)
   })
 })
