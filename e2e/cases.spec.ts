@@ -58,7 +58,19 @@ test('a case is claimed, talked through, closed with a note and reopened', async
   await amelia.getByTestId('action:reopen-case').click()
   await amelia.getByRole('alertdialog').getByRole('button', { name: 'Yes' }).click()
   await expect(composer(priya)).toBeEnabled()
-  await expect(amelia.getByTestId('action:close-case')).toBeVisible()
+  await amelia.getByTestId('action:abandon-case').click()
+  await expect.poll(() => one.claimed_by).toBeNull()
+
+  // Whoever presses "Claim" twice keeps the case, however late the answer comes.
+  sandbox.faults.rule({ name: 'team-claim-case', times: 1, delay: 1000 })
+  const { x, y, width, height } = (await amelia.getByTestId('action:claim-case').boundingBox())!
+  await amelia.getByTestId('action:claim-case').click()
+  await expect(amelia.getByTestId('action:abandon-case')).toBeVisible()
+  await amelia.waitForTimeout(300)
+  await amelia.mouse.click(x + width / 2, y + height / 2)
+  await amelia.waitForTimeout(300)
+  await expect(amelia.getByTestId('action:abandon-case')).toBeEnabled()
+  expect(one.claimed_by).toBe(personUid('amelia'))
 })
 
 test('what is written or gathered for a case outlives that a colleague closes it', async ({
