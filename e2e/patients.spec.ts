@@ -471,6 +471,13 @@ test('a mention opens the card to somebody, once its author agrees', async ({ op
   await field.press('Enter')
   const question = page.getByRole('alertdialog')
   await expect(question).toContainText('Joseph Mbeki will have access to this card')
+  // One Enter too many, and one that is held, share nothing.
+  await page.waitForTimeout(600)
+  await page.keyboard.down('Enter')
+  for (const key of ['Tab', 'Tab']) await page.keyboard.press(key)
+  await expect(question.getByRole('button', { name: 'Yes' })).toBeFocused()
+  await page.keyboard.down('Enter')
+  await page.keyboard.up('Enter')
   await question.getByText('No').click()
   await expect(question).toHaveCount(0)
   await expect(field).toContainText('Please look')

@@ -1,7 +1,7 @@
 import { watch } from 'vue'
 import { clickGap } from '@/core/document-root'
 import { isReadyFor, loadSanitizer, sanitizeHTML } from '@/core/sanitize'
-import { keepFocusInside } from '../controls/focus'
+import { isTyping, keepFocusInside } from '../controls/focus'
 
 export interface PromptOptions {
   yesText?: string
@@ -50,6 +50,9 @@ interface Shown {
   end(): void
 }
 
+/** Nobody who presses a key twice has read the question that the first one opened (ms). */
+const readingTime = 500
+
 /** The question whose answer is awaited; one that is opened meanwhile is another. */
 let shown: Shown | undefined
 let lastFocus: HTMLElement | null = null
@@ -65,6 +68,8 @@ const actionOf = ({ target }: Event, name: 'action' | 'source') =>
 /** The dialog takes the place of the last one at once, and is drawn as soon as nothing of its markup gets lost. */
 function open(draw: () => string, given: string[], end: () => void): HTMLElement {
   clickGap()
+  // Whoever was writing presses the next key before they have read anything: they reach the buttons with Tab.
+  const wasTyping = isTyping()
   if (shown) shown.end()
   else lastFocus = document.activeElement as HTMLElement | null
   const content = document.createElement('div')
@@ -83,10 +88,11 @@ function open(draw: () => string, given: string[], end: () => void): HTMLElement
     document.body.append(container)
     // The key press that opened the question must not answer it.
     content.focus()
+    if (wasTyping) return
     setTimeout(() => {
-      if (shown?.content === content)
+      if (document.activeElement === content)
         content.querySelector<HTMLElement>('[data-action="yes"], [data-source]')?.focus()
-    }, 250)
+    }, readingTime)
   }
 
   if (isReadyFor(given.join())) show()
@@ -115,8 +121,11 @@ function answerByKeys(event: KeyboardEvent): void {
   const { content } = shown
   if (!content.contains(event.target as Node)) content.focus()
   keepFocusInside(event, content)
-  if (event.key !== 'Escape') return
+  const isHeld = event.repeat && ['Enter', ' ', 'Escape'].includes(event.key)
+  if (!isHeld && event.key !== 'Escape') return
   event.stopPropagation()
+  // It was pressed for something else.
+  if (isHeld) return event.preventDefault()
   if (content.dataset.escapes) return Prompt.dismiss()
   content
     .querySelector<HTMLElement>('[data-action="no"], [data-source="cancel"], [data-action="yes"]')
