@@ -69,6 +69,19 @@ test.each<[string, (root: MainRoot) => Promise<Outcome>, number]>([
   expect(await sent.submit(async () => true)).toBe(true)
 })
 
+test.each([undefined, 'ask'])(
+  'what follows a success is sent, and is under way until its own end',
+  async (key) => {
+    const { form: sent, root, send } = form(key, { message: 'Saved' })
+    const submit = (done?: () => void) => sent.submit(() => root.wsApi('resend-email-confirmation'), done)
+    void submit(() => void submit())
+    await vi.advanceTimersByTimeAsync(12_000)
+    expect([send.mock.calls.length, sent.sending.value]).toEqual([2, true])
+    await vi.advanceTimersByTimeAsync(12_000)
+    expect(sent.sending.value).toBe(false)
+  },
+)
+
 test.each<[string, Partial<Record<'path' | 'heading' | 'user_uid' | 'open', string>>, unknown[]]>([
   ['who stays goes on', {}, ['forgotten', 'opened']],
   ['who has left the page is left alone', { path: '/messages' }, ['forgotten']],

@@ -44,8 +44,9 @@ export function useSubmit(key?: string, { about, inParallel, ...options }: Submi
   /**
    * Gives the answer of a success to whoever is still there: what follows may open, close or lead elsewhere.
    * Otherwise the user has been told, and the screen stays as it is. What must follow a success in any case,
-   * such as forgetting a draft, belongs into `done`. A command of several requests waits for each with `step`.
-   * While one is on its way another press sends nothing, and gives nothing once that is answered.
+   * such as forgetting a draft, belongs into `done`, which may send what comes next. A command of several requests
+   * waits for each with `step`. While one is on its way another press sends nothing, and gives nothing once that is
+   * answered: different commands that can be pressed meanwhile need `inParallel`, or a submission each.
    */
   async function submit<R extends Outcome>(
     send: (step: Stay['step']) => Promise<R>,
@@ -64,6 +65,11 @@ export function useSubmit(key?: string, { about, inParallel, ...options }: Submi
     const stay = begin()
     // A record that was taken away has no name any more.
     const name = about?.()
+    let isUnderWay = true
+    function end() {
+      if (isUnderWay) setSending(false)
+      isUnderWay = false
+    }
     setSending(true)
     failed.value = false
     errors.value = {}
@@ -74,6 +80,7 @@ export function useSubmit(key?: string, { about, inParallel, ...options }: Submi
         typeof reply === 'boolean' ? reply : root.succeeded(stay.isHere() ? reply : naming(name, reply))
       failed.value = !isDone
       if (!isDone) return
+      end()
       done?.(reply)
       if (stay.isHere()) return reply
     } catch (failure) {
@@ -81,7 +88,7 @@ export function useSubmit(key?: string, { about, inParallel, ...options }: Submi
       failed.value = true
       root.$toaster.response(failure)
     } finally {
-      setSending(false)
+      end()
     }
   }
 
