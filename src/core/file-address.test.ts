@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { safeAddress } from './file-address'
+import { safeAddress, storedFileAddress } from './file-address'
 
 test.each([
   ['image/png', 'image/png'],
@@ -17,4 +17,17 @@ test.each([
 test('a sent drawing is shown, and is no page of the client', async () => {
   const drawing = new Blob(['<svg/>'], { type: 'image/svg+xml' })
   expect(await safeAddress(drawing)).toBe(`data:image/svg+xml;base64,${btoa('<svg/>')}`)
+})
+
+test.each([
+  ['ward/3f2b-1c/thumb', true],
+  ['../../api/sso/login?a=/1', false],
+  ['..%2f..%2fapi/login', false],
+  ['.\t./.\n./api/login', false],
+  ['..\\..\\api/login', false],
+  ['ward/1?a=', false],
+  ['ward/1#', false],
+])('a sent file at %j is asked for: %s', (path, isAsked) => {
+  const address = isAsked ? `https://api.test/store/media/${path}` : undefined
+  expect(storedFileAddress('https://api.test', path)).toBe(address)
 })

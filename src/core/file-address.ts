@@ -18,3 +18,13 @@ export const addressOf = (file: Blob | string): string =>
 
 /** The address at which a page shows a file that somebody sent. */
 export const safeAddress = async (file: Blob): Promise<string> => addressOf(await disarm(file))
+
+/** Servers read "..%2f" as "../", browsers read backslashes as slashes and leave out line breaks. */
+const leadsElsewhere = /[%?#\\\s]|\.\./
+
+/**
+ * Where the server keeps a file; `path` is its bucket, a slash and its uid. Whoever sent the file may have written
+ * them, and the session of whoever looks at it goes along with the request: no other path has an address.
+ */
+export const storedFileAddress = (apiHost: string, path: string): string | undefined =>
+  leadsElsewhere.test(path) ? undefined : `${apiHost}/store/media/${path}`

@@ -3,7 +3,7 @@ import { command } from '../command'
 import { useEventTracer } from '../event-tracer'
 import { useFetchByAppType } from '../fetch-by-app-type'
 import { fetchKept } from '../fetch-kept'
-import { safeAddress } from '../file-address'
+import { safeAddress, storedFileAddress } from '../file-address'
 import type { Answer } from '../http'
 import { askServer, httpApi, jsonHeaders } from '../http'
 import { perRoot } from '../per-root'
@@ -121,9 +121,9 @@ const postByAppType = <T>(root: Root, path: string, data: unknown) =>
   })
 
 const storedFile = async (root: Root, path: string): Promise<Blob> => {
-  const response = await fetchKept(`${root.config.apiHost}/store/media/${path}`, {
-    headers: { 'x-auth-token': root.userObj.token ?? '' },
-  })
+  const address = storedFileAddress(root.config.apiHost, path)
+  if (!address) throw new Error('There is no such file')
+  const response = await fetchKept(address, { headers: { 'x-auth-token': root.userObj.token ?? '' } })
   if (!response.ok) throw new Error('The file could not be loaded')
   return response.blob()
 }

@@ -8,7 +8,7 @@ test.each([
   [pdfViewerPath('ward/gas', server), `${server}/store/media/ward/gas`],
   [pdfViewerPath('ward/gas', 'https://evil.example'), undefined],
   [pdfViewerPath('ward/gas', `${server}@evil.example`), undefined],
-  [pdfViewerPath('../../api/lists', server), undefined],
+  [pdfViewerPath('..%2f..%2fapi/lists', server), undefined],
   ['/pdf/viewer.html', undefined],
 ])('"%s" asks for %s', (address, file) => {
   expect(requestedPdf(new URL(address, host).search, host)).toBe(file)

@@ -1,4 +1,5 @@
 import { isApiHostOf } from '@/core/api-hosts'
+import { storedFileAddress } from '@/core/file-address'
 
 /** Where the viewer page shows a stored PDF; `path` is where the server keeps it. */
 export const pdfViewerPath = (path: string, apiHost: string): string =>
@@ -10,7 +11,5 @@ export const pdfViewerPath = (path: string, apiHost: string): string =>
  */
 export function requestedPdf(query: string, host: string): string | undefined {
   const [path, apiHost] = /[?&]raw=([^&]*)/.exec(query)?.[1]?.split(':::') ?? []
-  if (!path || !apiHost || !isApiHostOf(host, apiHost)) return undefined
-  const { origin, pathname } = new URL(`${apiHost}/store/media/${path}`)
-  return origin === apiHost && pathname.startsWith('/store/media/') ? `${origin}${pathname}` : undefined
+  return path && apiHost && isApiHostOf(host, apiHost) ? storedFileAddress(apiHost, path) : undefined
 }
