@@ -12,11 +12,22 @@ export const isTyping = (): boolean =>
 export const focusFirstIn = (element: Element): void =>
   [...element.querySelectorAll<HTMLElement>(stops)].find(canBeReached)?.focus()
 
+function headingIn(element: Element): HTMLElement | undefined {
+  const headings = element.querySelectorAll<HTMLElement>('h1, [role="heading"][aria-level="1"]')
+  return [...headings].find((heading) => !heading.closest('[inert]') && heading.checkVisibility())
+}
+
 /** The dialog on top, or the heading of the screen. */
-function placeToGoOn(): HTMLElement | undefined {
+function placeToGoOn(): HTMLElement | null {
   const dialog = [...document.querySelectorAll<HTMLElement>('dialog[open]:not([inert])')].at(-1)
-  const headings = document.querySelectorAll<HTMLElement>('main :is(h1, [role="heading"][aria-level="1"])')
-  return dialog ?? [...headings].find((heading) => !heading.closest('[inert]') && heading.checkVisibility())
+  const main = document.querySelector('main')
+  return dialog ?? (main && (headingIn(main) ?? main))
+}
+
+/** Screen readers read on from here. */
+function goOnAt(place: HTMLElement): void {
+  place.tabIndex = -1
+  place.focus({ preventScroll: true })
 }
 
 /** Gives the focus a new place if what had it is gone or out of reach. */
@@ -24,9 +35,14 @@ export function rescueFocus(): void {
   const active = document.activeElement
   if (active && active !== document.body && !active.closest('[inert]')) return
   const place = placeToGoOn()
-  if (!place) return
-  place.tabIndex = -1
-  place.focus({ preventScroll: true })
+  if (place) goOnAt(place)
+}
+
+/** Whether there is a heading to go on at. */
+export function focusHeadingIn(element: Element): boolean {
+  const heading = headingIn(element)
+  if (heading) goOnAt(heading)
+  return !!heading
 }
 
 /**
@@ -52,5 +68,7 @@ export function keepFocusInside(event: KeyboardEvent, element = event.currentTar
   const isAtEdge = event.shiftKey ? active === first || active === element : active === last
   if (first && !isAtEdge) return
   event.preventDefault()
-  ;(event.shiftKey ? last : first)?.focus()
+  // A call rings above every dialog.
+  const call = [...document.querySelectorAll<HTMLElement>('.call-toast button')]
+  ;(event.shiftKey ? (call.at(-1) ?? last) : (call[0] ?? first))?.focus()
 }

@@ -118,10 +118,12 @@ export function useToolKeys({ ttStore, ttButtonHTML }: ThreadTools) {
   }
 
   /** A tap opens the tools of a message, and the next one closes them; to scroll is no tap. */
-  function tap() {
-    if (pointed?.pointerType !== 'touch') return
+  function tap(event: MouseEvent) {
+    // A screen reader presses without a pointer.
+    const isPointed = event.detail > 0
+    if (isPointed && pointed?.pointerType !== 'touch') return
     // The composer gets lower when it loses the focus, and the click arrives at what is there then.
-    const target = pointed.target as Element
+    const target = (isPointed ? pointed! : event).target as Element
     const isTool = !!target.closest('.thread-tool-bar')
     if (!isTool && target.closest(`a, button, audio, ${inEditor}`)) return
     const item = isTool ? null : itemOf(target)

@@ -4,7 +4,7 @@ import type { FieldState } from '../form'
 export interface FieldAttrs {
   id: string
   class: string
-  'aria-labelledby'?: string
+  'aria-label'?: string
   'aria-describedby': string
   'aria-invalid': boolean
 }
