@@ -52,10 +52,10 @@ function drawLine(type: DisplayLine['type'], body: LineEntry | LineEntry[], more
   return draw(lineComponents[type], { msg, onResend: (..._message: unknown[]) => {} }, members)
 }
 
-test('a line names its author once, and in private notes never', () => {
+test('whoever hears a line is told the author of each message, and in private notes of none', () => {
   const body = [entry(1, 'Morning'), entry(2, 'Bed 9 goes home')]
   expect(drawLine('thread-line-text', body).text()).toMatch(
-    /^Tom Aldridge ?7:49 AM ?Morning ?7:50 AM ?Bed 9 goes home$/,
+    /^Tom Aldridge ?7:49 AM ?Morning ?7:50 AM ?Tom Aldridge ?Bed 9 goes home$/,
   )
   expect(drawLine('thread-line-text', body, { isSolo: true }).text()).not.toContain('Tom')
 })
