@@ -1,6 +1,7 @@
 import type { CaseRecord } from '@/core/records/cases'
 import type { ChatMessage } from '@/core/records/messages'
 import { kindOf } from '@/core/records/messages'
+import { tidyBody } from '@/core/records/tidy-body'
 import type { KnownTeam } from '@/core/records/teams'
 import type { Root } from '@/core/root'
 import { fullCaseNumber } from '@/core/records/case-label'
@@ -27,6 +28,7 @@ export async function summariseCase(root: Root, { group_uid }: CaseRecord): Prom
   const { data, error } = await root.wsApi('chat-history', request)
   if (!data) throw new Error(error ?? 'The conversation could not be loaded, nothing was printed.')
   const messages = data
+    .map((msg) => ({ ...msg, body: tidyBody(msg.body) }))
     .filter((msg) => !hidesNote(root.userObj, msg))
     .sort((a, b) => a.timestamp - b.timestamp || a.msg_id - b.msg_id) as ChatMessage[]
   const thread = await Promise.all(

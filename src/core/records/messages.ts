@@ -2,6 +2,7 @@ import type { LineType } from '@/threads/lines/display-line'
 import type { CaseRecord } from './cases'
 import type { CallObj } from './calls'
 import type { FileObj } from './files'
+import { tidyBody } from './tidy-body'
 import { Upsertable } from './upsertable'
 
 export interface ChatMember {
@@ -134,8 +135,11 @@ const emptyMessage = {
 }
 
 /** An answer may be older than a correction that overtook it: the later version stays. */
-const laterVersion = <M extends ThreadMessage>(message: Partial<M>, stored?: M): Partial<M> =>
-  (stored?.edit_timestamp ?? 0) > (message.edit_timestamp ?? 0) ? {} : message
+function laterVersion<M extends ThreadMessage>(message: Partial<M>, stored?: M): Partial<M> {
+  if ((stored?.edit_timestamp ?? 0) > (message.edit_timestamp ?? 0)) return {}
+  const body = message.body && tidyBody(message.body)
+  return body === message.body ? message : { ...message, body }
+}
 
 export const ThreadContent = Upsertable<ChatMessage, 'msg_id'>(
   'msg_id',

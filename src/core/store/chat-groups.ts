@@ -11,6 +11,7 @@ import type { NoteReader } from '../records/closing-note'
 import { hiddenNoteText, hidesNote } from '../records/closing-note'
 import type { ChatGroup, LastMessage } from '../records/messages'
 import { ChatThreadGroups } from '../records/messages'
+import { tidyBody } from '../records/tidy-body'
 import type { Root } from '../root'
 import { askFor } from '../pushed'
 import { rootMixin } from '../root-mixin'
@@ -67,7 +68,7 @@ const routeWord = 'new'
 function lastMessage({ last_chats }: Partial<ChatGroup>, me: NoteReader): LastMessage | undefined {
   const last = last_chats?.[0]
   if (!last?.body) return undefined
-  const { message, subtext, logs, attachedMedia } = last.body
+  const { message, subtext, logs, attachedMedia } = tidyBody(last.body)
   const hasMedia = attachedMedia?.some((file) => !file.deleted)
   const isDeleted = !!last.history?.length && !message?.trim() && !hasMedia
   const text = isDeleted

@@ -1,6 +1,7 @@
 import { reactive } from 'vue'
 import { expect, test } from 'vitest'
-import type { ThreadMessage } from '@/core/records/messages'
+import type { ChatMessage, ThreadMessage } from '@/core/records/messages'
+import { ThreadContent } from '@/core/records/messages'
 import type { LineEntry, TextLine } from '../lines/display-line'
 import type { Reader } from '../thread'
 import type { ThreadFacts } from './display-lines'
@@ -150,4 +151,24 @@ test.each<[string, ThreadMessage, string, Partial<Viewer>?]>([
 ])('the tools of a message: %s', (_name, one, tools, more = {}) => {
   const [visible] = createMessageView()([one], { ...viewer, ...more })
   expect(Object.keys(visible!.options).sort().join(' ')).toBe(tools)
+})
+
+test('what is no message says so alone, and what is good of it is shown', () => {
+  const nonsense = [
+    null,
+    'text',
+    { message: 5 },
+    { attachedMedia: [null] },
+    { attachedMedia: 'x' },
+    { logs: {} },
+  ]
+  const bodies = [...nonsense, { message: 'K 5.9', attachedMedia: [null, { file_uid: 'f', name: 5 }] }]
+  const list: ChatMessage[] = []
+  for (const body of bodies) ThreadContent(list).upsert(message('tom', at('08:00'), {}, { body }))
+  const entries = createMessageView()(list, viewer).map(({ entry }) => entry)
+  expect(entries.map(({ unreadable }) => unreadable)).toEqual([...nonsense.map(() => true), false])
+  expect(entries.at(-1)).toMatchObject({
+    message: 'K 5.9',
+    attachedMedia: [{ file_uid: 'f', name: undefined }],
+  })
 })

@@ -2,7 +2,7 @@ import type { ComputedRef } from 'vue'
 import { computed, reactive, toRaw } from 'vue'
 import type { NoteReader } from '@/core/records/closing-note'
 import { hidesNote } from '@/core/records/closing-note'
-import type { ThreadMessage } from '@/core/records/messages'
+import type { MessageBody, ThreadMessage } from '@/core/records/messages'
 import { kindOf } from '@/core/records/messages'
 import type { LineEntry, LineType, ToolOptions, ToolSwitches } from '../lines/display-line'
 import { lineTypeOf } from '../lines/registry'
@@ -63,14 +63,22 @@ function optionsOf(message: ThreadMessage, type: LineType, deleted: boolean, vie
   }
 }
 
+/** It was no message, or is one of a kind that this client doesn't know. */
+function isUnreadable(body: MessageBody) {
+  const { message, logs, attachedMedia, attachedPatient, callObj } = body
+  const parts = [message?.trim(), logs, attachedMedia, attachedPatient, callObj]
+  return !kindOf(body) && !parts.flat().some(Boolean)
+}
+
 function show(message: ThreadMessage, viewer: Viewer): VisibleMessage {
   const { msg_id, timestamp, body, history, pending } = message
-  const type = lineTypeOf(body)
   const edited = !!history?.length
+  const unreadable = !edited && isUnreadable(body)
+  const type = unreadable ? 'thread-line-text' : lineTypeOf(body)
   const isEmpty =
     type === 'thread-line-medias' ? !body.attachedMedia?.some((file) => !file.deleted) : !body.message?.trim()
   const deleted = edited && isEmpty
-  const options = optionsOf(message, type, deleted, viewer)
+  const options = unreadable ? {} : optionsOf(message, type, deleted, viewer)
   const entry: LineEntry = {
     ...body,
     msg_id,
@@ -78,6 +86,7 @@ function show(message: ThreadMessage, viewer: Viewer): VisibleMessage {
     pending,
     edited,
     deleted,
+    unreadable,
     isReply: body.meta?.reply,
     ttOptions: options,
     ttDisabled: viewer.ttDisabled,

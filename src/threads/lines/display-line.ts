@@ -32,6 +32,8 @@ export interface LineEntry extends MessageBody {
   /** Has earlier versions; `deleted` when its text was taken away as well. */
   edited?: boolean
   deleted?: boolean
+  /** Nothing of it can be shown. */
+  unreadable?: boolean
   /** The message that this one answers. */
   isReply?: number
   readBy?: ReadBy | null
