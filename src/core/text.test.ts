@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest'
-import { notificationText, processEmoji, processHtmlTags, revertEmoji, revertHtmlTags } from './text'
+import {
+  notificationText,
+  processEmoji,
+  processHtmlTags,
+  revertEmoji,
+  revertHtmlTags,
+  withKnownTags,
+} from './text'
 
 test.each([
   ['👍', '{emoji:👍}'],
@@ -24,4 +31,11 @@ test.each([
   ['@مريم عبد الآن 5', '@مريم عبد الآن 5'],
 ])('a name from the right takes no dose along: %s', (text, shown) => {
   expect(notificationText(text)).toBe(shown)
+})
+
+test.each([
+  ['Babies <six months: call 000', 'Babies &lt;six months: call 000'],
+  ['<b>A&E</b> if K <3 &gt; 2', '<b>A&amp;E</b> if K &lt;3 &gt; 2'],
+])('only known tags are markup: %s', (text, markup) => {
+  expect(withKnownTags(text)).toBe(markup)
 })

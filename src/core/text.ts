@@ -40,6 +40,20 @@ export const processHtmlTags = (text: string): string => text.replaceAll('<', '&
 
 export const revertHtmlTags = (text: string): string => text.replace(/&lt;/gi, '<').replace(/&gt;/gi, '>')
 
+const tagNames = 'a|b|br|code|del|div|em|h[1-6]|hr|i|img|ins|li|mark|ol|p|pre|small|span|strong|sub|sup|u|ul'
+
+/** What is markup in the texts of servers and teams, as the source of an expression: "<six months" is not. */
+export const tag = `</?(?:${tagNames})(?:\\s[^<>]*)?/?>`
+
+const markup = new RegExp(`(${tag}|&#?\\w+;)`, 'gi')
+
+/** A text that may hold markup, with every other "<" as it was written. */
+export const withKnownTags = (text: string): string =>
+  text
+    .split(markup)
+    .map((part, index) => (index % 2 ? part : processHtmlTags(part.replaceAll('&', '&amp;'))))
+    .join('')
+
 /** A mentioned name in such letters, with other text behind it. */
 const nameFromTheRight =
   /@([\p{sc=Arabic}\p{sc=Hebrew}]+(?: [\p{sc=Arabic}\p{sc=Hebrew}]+)*)(?=\P{L}*\p{sc=Latin})/gu

@@ -222,9 +222,18 @@ test('many readers stand behind a count until they are asked for', async () => {
 })
 
 test('team logs can be hidden', () => {
-  const logs = [entry(1, '', { message: undefined, logs: ['Case claimed', 'Case closed'] })]
+  const logs = [entry(1, '', { message: undefined, type: 'TEAM_LOG', logs: ['Case claimed', 'Case closed'] })]
   expect(drawLine('thread-line-log', logs).text()).toContain('Case claimedCase closed')
   expect(drawLine('thread-line-log', logs, {}, { hideChatLogs: true }).text()).toBe('')
+})
+
+test.each([
+  ['Amelia Forde prescribed 80 mg', 'Tom Aldridge Amelia Forde prescribed 80 mg'],
+  ['{user_uid:tom} joined', 'Tom Aldridge joined'],
+  ['{user_uid:tom} joined<br>\n```Amelia left```', 'Tom Aldridge joined Amelia left'],
+])('a log that anybody can write stays one line and names its sender: %s', (log, shown) => {
+  const { element } = drawLine('thread-line-log', [entry(1, '', { message: undefined, logs: [log] })])
+  expect(element.querySelector('.msg-log')!.textContent).toBe(shown)
 })
 
 test.each([

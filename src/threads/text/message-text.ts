@@ -1,6 +1,7 @@
 import { perRoot } from '@/core/per-root'
+import type { MessageBody } from '@/core/records/messages'
 import type { Root } from '@/core/root'
-import { revertHtmlTags } from '@/core/text'
+import { revertHtmlTags, tag } from '@/core/text'
 import { canFindLinks, escapeText, replaceLinks } from './links'
 import { markdown } from './markdown'
 
@@ -26,13 +27,26 @@ const token = new RegExp(
 )
 
 /** Senders escape their "<" and ">": whole tags are the server's own, and beside them entities are, too. */
-const tagNames = 'a|b|br|code|del|div|em|h[1-6]|hr|i|img|ins|li|mark|ol|p|pre|small|span|strong|sub|sup|u|ul'
-const tag = `</?(?:${tagNames})(?:\\s[^<>]*)?/?>`
 const foreignTag = new RegExp(tag, 'i')
 const tags = new RegExp(tag, 'gi')
 
 /** Takes real tags out of a text, and nothing else: "eGFR <60, K >5.5" stays. */
 export const withoutTags = (text: string): string => text.replace(tags, '')
+
+const lineBreaks = new RegExp(`(?:${tag}|\`{3}|\\s)+`, 'gi')
+
+/**
+ * The lines of a log. Without a type they are what somebody chose to send: then each stays one line, and begins with
+ * its sender, as the server's own do.
+ */
+export const logLines = ({ type, logs = [] }: MessageBody, sender: string | null = null): string[] =>
+  type || !sender
+    ? logs
+    : logs.map((log) => {
+        const line = log.replace(lineBreaks, ' ').trim()
+        const name = `{user_uid:${sender}}`
+        return line.startsWith(name) ? line : `${name} ${line}`
+      })
 
 const priorityLabel = /\{(referral|handover):(normal|high|urgent)\}/gi
 const anyMarkup = new RegExp(`${priorityLabel.source}|<a\\s[^>]*>[^]*?</a>|${tag}|&#?\\w+;`, 'gi')
