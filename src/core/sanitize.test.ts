@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { sanitizeHTML } from './sanitize'
+import { sanitizeHTML, serverWords } from './sanitize'
 
 const blob = 'blob:http://localhost/1'
 
@@ -54,4 +54,21 @@ it.each([
   ],
 ])('%s', (_, markup, options, expected) => {
   expect(sanitizeHTML(markup, options)).toBe(expected)
+})
+
+it.each([
+  ['https://app.zozi.test/messages', 'https://evil.test/?a=1'],
+  ['See <b>app.zozi</b>.test', 'See https://evil.test/?a=1'],
+  ['//evil.test.zozi.test/x', 'https://evil.test/?a=1'],
+  ['https://evil.test/…1', 'https://evil.test/…1'],
+  ['Results of 3.5.', 'Results of 3.5.'],
+])('no link says that it leads elsewhere: %s', (text, shown) => {
+  const link = (words: string) => `<a href="https://evil.test/?a=1">${words}</a>`
+  expect(sanitizeHTML(`${link(text)} b`, { onlyText: true })).toBe(`${link(shown)} b`)
+})
+
+it('keeps nothing of the server’s words that could look like a part of the client', () => {
+  const words =
+    '<b class="icon-alert" data-qe-new="x" data-id="2">Taken</b>, <a href="/b" class="button">see</a>'
+  expect(serverWords(words)).toBe('<b>Taken</b>, <a href="/b">see</a>')
 })

@@ -46,6 +46,22 @@ const textOnly: Config = {
 const textMark =
   /^(?:icon-[\w-]+|type-label|referral|handover|normal|high|urgent|strike|hn|block|code-highlight)$/i
 
+/** A word that reads like the address of a page or of a person. */
+const addresses =
+  /\S*(?::\/\/|www\.|(?:[\w-]+\.){2,}[a-z]{2,}|\w\.(?:com|org|net|edu|gov|info|health|au|nz|uk|eu)\b)\S*/gi
+
+/** Whoever reads an address in a link must not be led to another one. */
+function showTrueAddress(link: HTMLAnchorElement) {
+  const place = link.host || link.pathname
+  const isTrue = (word: string) => {
+    const shown = word.replace(/^(?:https?:)?\/\//i, '')
+    return shown.startsWith(place) && /^(?:$|[/?#…])/.test(shown.slice(place.length))
+  }
+  const text = link.textContent
+  const told = text.replace(addresses, (word) => (isTrue(word) ? word : link.href))
+  if (told !== text) link.textContent = told
+}
+
 /** The library is heavy and the first screen does without it. */
 const sanitizer = shallowRef<DOMPurify>()
 let loading: Promise<void> | undefined
@@ -66,9 +82,11 @@ async function load() {
       attribute.keepAttr = !!attribute.attrValue
     }
   })
-  // Any other would take what somebody types.
-  loaded.addHook('afterSanitizeAttributes', (element) => {
+  loaded.addHook('afterSanitizeAttributes', (element, _, config) => {
+    // Any other would take what somebody types.
     if (element.nodeName === 'INPUT') element.setAttribute('type', 'checkbox')
+    if ((config as SanitizeOptions).onlyText && element.nodeName === 'A' && element.hasAttribute('href'))
+      showTrueAddress(element as HTMLAnchorElement)
   })
   sanitizer.value = loaded
 }
@@ -118,6 +136,10 @@ export function sanitizeHTML(markup: string, options: SanitizeOptions = {}): str
     ],
   })
 }
+
+/** The server's own words, which may quote anybody: nothing in them looks or acts like a part of the client. */
+export const serverWords = (markup: string): string =>
+  sanitizeHTML(markup, { onlyText: true, FORBID_ATTR: ['class', 'data-qe-new'] })
 
 /** Installs the sanitiser as `$shtml`. */
 export const $sanitizeHTMLPlugin = {

@@ -1,5 +1,6 @@
 import { computed, watch } from 'vue'
 import { loadSanitizer } from '@/core/sanitize'
+import { withKnownTags } from '@/core/text'
 import type { GuestRoot } from '../root'
 import { linkOf } from './link'
 
@@ -23,7 +24,9 @@ export function useDisclaimer(root: GuestRoot): void {
       const timer = setTimeout(async () => {
         await loadSanitizer()
         if (isOver) return
-        root.$prompt.ok(text).$inner.classList.add('prompt--URGENT')
+        root.$prompt
+          .ok(root.$shtml(withKnownTags(text), { onlyText: true }))
+          .$inner.classList.add('prompt--URGENT')
         isShown = true
       }, readingTime)
       onCleanup(() => {

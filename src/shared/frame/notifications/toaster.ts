@@ -3,7 +3,7 @@ import { getCurrentInstance } from 'vue'
 import { persist } from '@/core/persist'
 import { fieldErrorsText, sorry } from '@/core/refusal'
 import type { Envelope } from '@/core/protocol/envelope'
-import { sanitizeHTML } from '@/core/sanitize'
+import { sanitizeHTML, serverWords } from '@/core/sanitize'
 import { untilSeen } from '@/core/wait'
 import { colorGrad, loadImg } from '../../people/avatars'
 
@@ -114,8 +114,12 @@ function draw(kind: Kind, markup: string, options: ToastOptions): ToastHandle {
   const toast = document.createElement('div')
   toast.className = ['toast', `toast--${kind}`, options.className].filter(Boolean).join(' ')
   if (kind === 'error') toast.setAttribute('role', 'alert')
-  // Many texts hold what people wrote.
-  toast.innerHTML = `<div>${sanitizeHTML(markup, { allowActions: false, allowLocalImages: true })}</div>`
+  // Many texts hold what people wrote. Only calls, messages and news have a look of their own.
+  const safe =
+    kind === 'default'
+      ? sanitizeHTML(markup, { allowActions: false, allowLocalImages: true })
+      : serverWords(markup)
+  toast.innerHTML = `<div>${safe}</div>`
   const [, icon] = Object.entries(capIcons).find(([look]) => toast.classList.contains(look))!
   toast.insertAdjacentHTML('afterbegin', `<span class="toast__cap"><i class="${icon} fill"></i></span>`)
 
@@ -235,7 +239,7 @@ export const ToasterAPI: Toaster = {
     const level = answer.level ?? (isError || answer.error ? 'error' : 'show')
     const fieldErrors = fieldErrorsText(answer.errors)
     if (fieldErrors) answer.error = fieldErrors
-    const text = answer.error ?? answer.message ?? sorry
+    const text = serverWords(answer.error ?? answer.message ?? sorry)
     return ToasterAPI[isShowKind(level) ? level : 'show'](text, options)
   },
 
