@@ -194,6 +194,8 @@ test('a link that signs in asks whoever is signed in already', async ({ openAs }
     await expect(page).toHaveURL(/\/new(\?from=mail)?$/)
     await expect(chats.getByText(ofRuth)).toHaveCount(isRuth ? 1 : 0)
   }
+  await expect(page.getByText('The link has signed you in as Desmond Carrick.')).toBeVisible()
+  await expect(page.getByTestId('whose-account')).toContainText('desmond.carrick@eastgate.example')
 })
 
 test('chats with two teams do not mix, and the next guest sees nothing of the last', async ({

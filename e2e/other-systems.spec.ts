@@ -58,6 +58,9 @@ test('another system hands over its session, and the address forgets it', async 
   await answerPrompt(page, 'Yes')
   await expect(page).toHaveURL('/messages')
   await expect(page.getByTestId('action:toggle-menu(text)')).toContainText('Amelia')
+  await expect(
+    page.getByText('The link has signed you in as Amelia Forde (amelia@zozi.example).'),
+  ).toBeVisible()
   await page.goBack()
   expect(page.url()).not.toContain(token)
 })

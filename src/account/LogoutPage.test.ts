@@ -1,27 +1,43 @@
 import { nextTick } from 'vue'
 import { expect, test, vi } from 'vitest'
+import { persist } from '@/core/persist'
 import type { MainRoot } from '@/core/root'
 import { atHome, mount } from '@/shared/test-mount'
 import LogoutPage from './LogoutPage.vue'
 
+function open(members: object): MainRoot {
+  const always = { initPath: '/logout', isDesktop: false, externalUrls: {}, setMetaTitle: () => {} }
+  return mount(LogoutPage, {}, { ...always, ...members }, undefined, [atHome]).root
+}
+
 test('signs out only when the stored session is there, and the call that would go on', async () => {
   const userLogout = vi.fn()
-  const members = {
+  const root = open({
     isInitialized: false,
     userObj: {},
     wsComplete: [] as string[],
     wsReady: (name: string) => root.wsComplete.includes(name),
-    initPath: '/logout',
-    isDesktop: false,
-    externalUrls: {},
-    setMetaTitle: () => {},
     userLogout,
-  }
-  const { root }: { root: MainRoot } = mount(LogoutPage, {}, members, undefined, [atHome])
+  })
   await nextTick()
   Object.assign(root, { userObj: { token: 'secret' }, isInitialized: true })
   await nextTick()
   expect(userLogout).not.toHaveBeenCalled()
   root.wsComplete = ['calls']
   await vi.waitFor(() => expect(userLogout).toHaveBeenCalledTimes(1))
+})
+
+test.each([
+  ['a link, and stays', false, [1, 0]],
+  ['a link, and leaves', true, [1, 1]],
+  ['the menu', undefined, [0, 1]],
+])('loses no unsent words of whoever comes from %s', async (_, answer, calls) => {
+  persist.user = 'amelia'
+  persist.user.setItem('unsent:chat:ward:1', {})
+  history.replaceState({ isAgreed: answer === undefined }, '')
+  const yesNo = vi.fn(() => ({ answer: Promise.resolve(answer) }))
+  const userLogout = vi.fn()
+  open({ isInitialized: true, userObj: { token: 'a' }, initPath: '/', $prompt: { yesNo }, userLogout })
+  await new Promise((resolve) => setTimeout(resolve))
+  expect([yesNo, userLogout].map(({ mock }) => mock.calls.length)).toEqual(calls)
 })

@@ -123,6 +123,8 @@ const unsentNames = () =>
 /** Whether something waits that the server may not have, and that goes when its user signs out. */
 export const hasUnsent = (): boolean => unsentNames().length > 0 || hasUntold()
 
+export const unsentWarning = 'What you have written is not sent yet, and would be lost.'
+
 /** Whoever signs out leaves nothing behind. When the server ends a session, they wait for its user. */
 export function forgetUnsent(): void {
   for (const name of unsentNames()) persist.user.removeItem(name)

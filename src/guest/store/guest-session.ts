@@ -1,6 +1,7 @@
 import { rootMixin } from '@/core/root-mixin'
 import { givingWay } from '@/core/store/sign-in'
 import { beginPage, isLeaving, isUsed, loadAnew } from '@/shared/frame/fresh-page'
+import { tellWhoseAccount } from '@/shared/frame/whose-account'
 import { isStartOf, startPathOf } from '../new-chats'
 import type { GuestRoot } from '../root'
 import { chatPathIn } from '../router'
@@ -25,9 +26,11 @@ async function validateFastLogin(root: GuestRoot, key?: string) {
   if (!key) return
   const { path, query } = root.$route
   const ownChats = startPathOf(root)
+  const before = root.userObj.user_uid
   try {
     const { data } = await root.validateLoginKey(key)
     if (data?.user_uid !== root.userObj.user_uid) await root.$router.replace(ownChats)
+    else if (data?.user_uid !== before) tellWhoseAccount(root, data!)
   } catch (failure) {
     console.warn('The link does not sign in:', (failure as Error).message)
     if (root.userObj.token) await root.$router.replace({ path, query })
