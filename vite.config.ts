@@ -47,6 +47,7 @@ const contentSecurityPolicy = (): Plugin => ({
             "worker-src 'self' blob:",
             "object-src 'none'",
             "base-uri 'self'",
+            "form-action 'self'",
           ].join('; '),
         },
       },

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
+import { personUid } from '../sandbox/account/people'
 import { uidOf } from '../sandbox/uid'
 import { expect, rootOf, test, thread } from './fixtures'
 
@@ -99,7 +100,10 @@ test('an upload that is left behind ends, and says so', async ({ openAs, sandbox
   expect(counts()).toEqual(before)
 })
 
-test('a drawing or a page that somebody sends never opens as a page of the client', async ({ openAs }) => {
+test('what somebody sends never opens as a page of the client, nor takes a session elsewhere', async ({
+  openAs,
+  sandbox,
+}) => {
   const [amelia, tom] = await Promise.all(['amelia', 'tom'].map((name) => openAs(name, thread('ward-7b'))))
   const script = '<script>opener.stolen = localStorage.length</script>'
   const files = [
@@ -126,4 +130,15 @@ test('a drawing or a page that somebody sends never opens as a page of the clien
     async (link: HTMLAnchorElement) => (await (await fetch(link.href)).blob()).type,
   )
   expect(type).toBe('application/octet-stream')
+  await tom!.keyboard.press('Escape')
+
+  const told: string[] = []
+  tom!.on('request', (asked) => asked.headers()['x-auth-token'] && told.push(asked.url()))
+  const astray = [{ file_uid: 'x', bucket: '../../api/sso/login?a=', name: 'Scan.png', mime: 'image/png' }]
+  await sandbox.faults.act({
+    as: personUid('amelia'),
+    requests: [['send-chat-media', { group_uid: uidOf('group:ward-7b'), media: { files: astray } }]],
+  })
+  await expect(newest(tom!).getByRole('img', { name: 'The picture could not be loaded' })).toBeVisible()
+  expect(told).toEqual([])
 })

@@ -8,6 +8,7 @@ import type { KnownUser } from '@/core/records/people'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
 import { holdCall } from '@/core/store/calls'
+import { processHtmlTags } from '@/core/text'
 import { callLink } from './call-link'
 import { playSound } from './call-sounds'
 import { developCall, dummyParticipant } from './develop-mode'
@@ -155,7 +156,7 @@ export function provideCallSession(callUid: string): CallSession {
       void root.$toaster.warn('Insufficient permissions. Screen sharing blocked by browser.'),
     unreachable: (uid) =>
       void root.$toaster.warn(
-        `No connection to ${root.knownUser(uid).fullName}. One of your networks may block video calls.`,
+        `No connection to ${processHtmlTags(root.knownUser(uid).fullName)}. One of your networks may block video calls.`,
       ),
     soundRefused: () => void soundRefused(root, () => room.value?.playSound()),
     error: (failure) => console.warn('The video call reports', failure),
