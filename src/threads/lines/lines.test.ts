@@ -228,7 +228,7 @@ test('team logs can be hidden', () => {
 })
 
 test.each([
-  ['Amelia Forde prescribed 80 mg', 'Tom Aldridge Amelia Forde prescribed 80 mg'],
+  ['Amelia Forde prescribed 80 mg', 'Tom Aldridge: Amelia Forde prescribed 80 mg'],
   ['{user_uid:tom} joined', 'Tom Aldridge joined'],
   ['{user_uid:tom} joined<br>\n```Amelia left```', 'Tom Aldridge joined Amelia left'],
 ])('a log that anybody can write stays one line and names its sender: %s', (log, shown) => {

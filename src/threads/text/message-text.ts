@@ -45,7 +45,7 @@ export const logLines = ({ type, logs = [] }: MessageBody, sender: string | null
     : logs.map((log) => {
         const line = log.replace(lineBreaks, ' ').trim()
         const name = `{user_uid:${sender}}`
-        return line.startsWith(name) ? line : `${name} ${line}`
+        return line.startsWith(name) ? line : `${name}: ${line}`
       })
 
 const priorityLabel = /\{(referral|handover):(normal|high|urgent)\}/gi
