@@ -45,7 +45,9 @@ test.each([
   ['010122', '2022-01-01'],
   ['01012019', '2019-01-01'],
   ['0101198', 'Incomplete'],
-  ['0113/1985', '1985-01-01'],
+  ['0113/1985', 'Incomplete'],
+  ['12/25/1950', 'Incomplete'],
+  ['45/12/1950', 'Incomplete'],
   ['5', 'Incomplete'],
 ])('typing %s gives %s', async (keys, date) => {
   vi.useFakeTimers({ now: new Date(2026, 5, 1), toFake: ['Date'] })
@@ -59,6 +61,7 @@ test.each<[keys: string, given: object, date: string]>([
   ['251226', {}, '2026-12-25'],
   ['050127', {}, '1927-01-05'],
   ['050127', { time: 'future' }, '2027-01-05'],
+  ['25122026', { time: 'past' }, 'Incomplete'],
 ])('on Christmas Eve, %s with %o is %s', async (keys, given, date) => {
   vi.useFakeTimers({ now: new Date(2026, 11, 24), toFake: ['Date'] })
   expect(await setUp(given).type(keys)).toBe(date)
@@ -90,7 +93,9 @@ test('a date is corrected by typing another one over it, also where its month is
 
 test('in the US the month comes first, and a date keeps its day in every time zone', async () => {
   await setRegion('US')
-  const { type, props } = setUp({ format: 'date-compact' })
+  const { type, props, element } = setUp({ format: 'date-compact' })
+  expect(await type('25/12/1950')).toBe('Incomplete')
+  expect(element.textContent).toContain('There is no month 25')
   expect(await type('3/5/1985')).toBe('Mar 05 1985')
   props.modelValue = '1951-08-09'
   await nextTick()

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { zoziParsePhoneNumber } from './phone-number'
+import { phone } from './phone-rule'
 
 test.each<
   [number: string, country: string | undefined, found?: [country: string, valid: boolean, mobile: boolean]]
@@ -13,4 +14,16 @@ test.each<
 ])('%s read for %s', (number, country, found) => {
   const parsed = zoziParsePhoneNumber(number, country)
   expect(parsed && [parsed.country, parsed.isValidCountry, parsed.isValidMobile]).toEqual(found)
+})
+
+test.each([
+  ['', true],
+  ['0491 570 156', true],
+  ['(312) 555-0148', true],
+  ['312-555-0148', true],
+  ['0491-570-156', true],
+  ['12-34-56-78', false],
+  ['12345', false],
+])('a form takes "%s" for a phone number: %s', (number, isTaken) => {
+  expect(phone(number)).toBe(isTaken)
 })
