@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
-import { expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
+import { useI18nActions } from '@/core/region'
 import type { MainRoot } from '@/core/root'
 import { followTopBar } from './top-bar-host'
 
@@ -7,7 +8,8 @@ const person = (FirstName: string, more = {}) => ({
   Data: { Demographics: { Name: { FirstName, Surname: 'Doe' } }, ...more },
 })
 
-test('only the patient who is open now can be imported, and not without consent', async () => {
+/** What the top bar's own library is asked, and how it tells of another patient. */
+async function setUp() {
   const reads: ((answer: unknown) => void)[] = []
   const handlers: (() => void)[] = []
   const event = () => ({ on: (handler: () => void) => handlers.push(handler) })
@@ -33,6 +35,11 @@ test('only the patient who is open now can be imported, and not without consent'
   const unreads = { groups: { all: [] }, cases: { all: [] }, patients: { total: [] }, teams: [] }
   const root = reactive({ unreads, $watch: () => {} }) as unknown as MainRoot
   await followTopBar(root)
+  return { root, reads, handlers }
+}
+
+test('only the patient who is open now can be imported, and not without consent', async () => {
+  const { root, reads, handlers } = await setUp()
   const [change, , close, consent] = handlers
 
   change!()
@@ -53,4 +60,27 @@ test('only the patient who is open now can be imported, and not without consent'
   reads[3]!(null)
   await vi.waitFor(() => expect(root.pcsPtStatus).toBe('NO_PATIENT'))
   expect(await root.pcsTopbarRegisterObj!()).toMatchObject({ title_name: 'Dr.', first_name: 'Ann' })
+})
+
+const { setRegion } = useI18nActions({ host: 'http://localhost:6001', buildInfo: {} } as never)
+afterEach(() => setRegion('AU'))
+
+test.each([
+  ['1963-02-09T00:00:00Z', 'AU', '1963-02-09'],
+  ['19630209', 'AU', '1963-02-09'],
+  ['09/02/1963', 'AU', '1963-02-09'],
+  ['2/9/1963 12:00:00 AM', 'US', '1963-02-09'],
+  ['9 Feb 1963', 'US', '1963-02-09'],
+  ['FEBRUARY 9, 1963', 'AU', '1963-02-09'],
+  ['OCT 31 1963', 'AU', '1963-10-31'],
+  ['31 Feb 1963', 'AU', null],
+  ['12/25/1963', 'AU', null],
+  ['09/02/63', 'AU', null],
+  ['-217900800000', 'AU', null],
+])('a birth date that comes as %s to %s is %s', async (DoB, region, dob) => {
+  await setRegion(region)
+  const { root, reads, handlers } = await setUp()
+  handlers[0]!()
+  reads[0]!({ Data: { Demographics: { DoB } } })
+  await vi.waitFor(() => expect(root.pcsCurrentPtObj).toMatchObject({ dob }))
 })

@@ -1,4 +1,7 @@
+import { isValid, parseISO } from 'date-fns'
+import { months } from '@/core/dates'
 import { loadScript } from '@/core/load-script'
+import { useI18n } from '@/core/region'
 import type { MainRoot } from '@/core/root'
 import type { PatientForm } from '@/patients/form/patient-form'
 
@@ -44,13 +47,31 @@ declare global {
 /** What the practice system knows of the patient who is open there, as the form for a new patient takes it. */
 export type PracticePatient = Omit<PatientForm, 'provider' | 'identifiers'>
 
+const monthOf = (word: string) =>
+  1 + months.findIndex((name) => word.toLowerCase().startsWith(name.toLowerCase()))
+
+/** Each practice system writes it in its own way. What is no day stays empty: a wrong one would be somebody else's. */
+function birthDate(text: string): string | null {
+  const [first = '', second = '', third = ''] = text
+    .replace(/^(\d{4})(\d\d)(\d\d)(?!\d)/, '$1-$2-$3')
+    .split(/[\s,/.-]+|(?<=\d)T/)
+  const isMonthFirst = monthOf(first) || (useI18n().appRegion.value === 'US' && !monthOf(second))
+  const [year, month, day] = /^\d{4}$/.test(first)
+    ? [first, second, third]
+    : isMonthFirst
+      ? [third, first, second]
+      : [third, second, first]
+  const date = [year, String(monthOf(month) || month).padStart(2, '0'), day.padStart(2, '0')].join('-')
+  return isValid(parseISO(date)) ? date : null
+}
+
 function patientFrom({ Demographics = {}, Telecoms }: PatientData): PracticePatient {
   const { Name, DoB, Gender, Address } = Demographics
   const postcode = Address?.PostCode
   return {
     first_name: Name?.FirstName ?? null,
     last_name: Name?.Surname ?? null,
-    dob: DoB ?? null,
+    dob: birthDate(String(DoB ?? '')),
     gender: Gender ?? null,
     contact_phone: Telecoms?.PhoneHome ?? null,
     mobile_phone: Telecoms?.PhoneMobile ?? null,

@@ -17,7 +17,7 @@ function readTime(time: TimeLike): Date | undefined {
 /** A day that comes with a time of day stays that day everywhere, also west of Greenwich. */
 export const dayOf = (text: string): string => /^\d{4}-\d\d-\d\d/.exec(text)?.[0] ?? text
 
-const months = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec']
+export const months = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec']
 const padded = (value: number) => String(value).padStart(2, '0')
 
 /** The fields of a pattern, named as everywhere. The library's own formatter knows all languages and weighs 8 KB. */
