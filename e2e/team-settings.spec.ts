@@ -174,7 +174,7 @@ test('a report reads as a table, whatever guests call themselves', async ({ open
   const download = await report
   expect(download.suggestedFilename()).toMatch(/^team_.+_guest_case_metrics_\d{8}_\d{6}\.csv$/)
   const text = await readFile(await download.path(), 'utf8')
-  expect(text).toMatch(/^Last Change,Case number,.*,Guest First Name,Guest Last Name,.*IDF: /)
+  expect(text).toMatch(/^\uFEFFLast Change,Case number,.*,Guest First Name,Guest Last Name,.*IDF: /)
   expect(text).toContain(`"'=HYPERLINK(""http://example.org"",""Results #1"")"`)
 
   const asked: unknown[] = []

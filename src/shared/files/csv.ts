@@ -50,6 +50,6 @@ export const csvDuration = (from: number, to: number | null | undefined): string
 /** The moment of the export, at the end of its file's name. */
 export const csvStamp = () => makeDatetimeStringSimple(Date.now())
 
-/** Saves a table on the device. */
-export const saveCsv = ({ name, header, rows }: Table): Promise<void> =>
-  saveText(csvText(header, rows), 'text/csv', `${name}.csv`)
+/** Saves a table on the device. Without a mark at its beginning, Excel reads "µg" as "Âµg"; other programs trip over it. */
+export const saveCsv = ({ name, header, rows }: Table, isForExcel = false): Promise<void> =>
+  saveText((isForExcel ? '\uFEFF' : '') + csvText(header, rows), 'text/csv', `${name}.csv`)
