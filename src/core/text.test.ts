@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import {
+  beginningOf,
   notificationText,
   processEmoji,
   processHtmlTags,
@@ -38,4 +39,14 @@ test.each([
   ['<b>A&E</b> if K <3 &gt; 2', '<b>A&amp;E</b> if K &lt;3 &gt; 2'],
 ])('only known tags are markup: %s', (text, markup) => {
   expect(withKnownTags(text)).toBe(markup)
+})
+
+test.each([
+  ['Give 100 mg', 6, 'Give '],
+  ['Give 0.5 mg', 6, 'Give '],
+  ['Give 100 mg', 8, 'Give 100'],
+  ['Give 100', 8, 'Give 100'],
+  ['Give more', 6, 'Give m'],
+])('of "%s" no number is cut at %i', (text, length, beginning) => {
+  expect(beginningOf(text, length)).toBe(beginning)
 })

@@ -36,6 +36,10 @@ export const processEmoji = (text: string): string =>
 export const revertEmoji = (text: string): string =>
   text.startsWith(emojiMarker) ? text.slice(emojiMarker.length, -1) : text
 
+/** The first letters of a text. A number at the cut is left out: "100 mg" must not read "10...". */
+export const beginningOf = (text: string, length: number): string =>
+  text.length > length ? text.slice(0, length + 1).replace(/(?:\d[\d.,/]*|[^])$/, '') : text
+
 export const processHtmlTags = (text: string): string => text.replaceAll('<', '&lt;').replaceAll('>', '&gt;')
 
 export const revertHtmlTags = (text: string): string => text.replace(/&lt;/gi, '<').replace(/&gt;/gi, '>')

@@ -4,6 +4,7 @@ import type { PatientLevel, PatientSkel } from '../records/patients'
 import { pendingCare } from '../records/patients'
 import { unique } from '../list'
 import type { Root } from '../root'
+import { beginningOf } from '../text'
 
 /** The latest of some times; missing ones do not count. */
 const latest = (...times: unknown[]): number =>
@@ -65,7 +66,7 @@ export function patientEntry(patient: PatientRecord, level: PatientLevel): Patie
     _number: patient.patient_id || number || null,
     _s: [patientName(patient), clinical_info ?? '', placeText].join(' '),
     _dob: patient.dob ? dayOf(patient.dob) : null,
-    _clinical_info_trim: clinical_info?.slice(0, 110) || null,
+    _clinical_info_trim: beginningOf(clinical_info ?? '', 110) || null,
     _read: read,
     _logRead: lastLogRead >= newestNote,
     _unreadTypes: read

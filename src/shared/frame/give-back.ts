@@ -2,12 +2,15 @@ import type { MaybeRefOrGetter } from 'vue'
 import { toValue, watch } from 'vue'
 import type { Root } from '@/core/root'
 import { useRoot } from '@/core/root'
-import { notificationText, processHtmlTags } from '@/core/text'
+import { beginningOf, notificationText, processHtmlTags } from '@/core/text'
 
 /** A message as markup, with names in place of mentions. Its lines stay apart: each may be a dose. */
 export function quoteOf(message: string | null | undefined, length = Infinity): string {
   const text = notificationText(message?.replace(/\{@\w+:[^}]*:([^:}]+)\}/g, '@$1'))
-  return processHtmlTags(text.length > length ? `${text.slice(0, length)}…` : text).replaceAll('\n', '<br>')
+  return processHtmlTags(text.length > length ? `${beginningOf(text, length)}…` : text).replaceAll(
+    '\n',
+    '<br>',
+  )
 }
 
 /** Gives words that went nowhere back to their writer. Nothing else has them: they stay until they are put away. */

@@ -1,5 +1,6 @@
 import { formatTimeBasic } from '@/core/dates'
 import { useRoot } from '@/core/root'
+import { beginningOf } from '@/core/text'
 import type { PoolMessage, ThreadTools } from '../tools/message-actions'
 
 const longestText = 80
@@ -43,7 +44,7 @@ export function useToolKeys({ ttStore, ttButtonHTML }: ThreadTools) {
     const author = message.user_uid && root.knownUser(message.user_uid).fullName
     const content = item.querySelector('.msg-text .log-string') ?? item.querySelector('.msg-content') ?? item
     const words = content.textContent.replace(/\s+/g, ' ').trim()
-    const start = words.length > longestText ? `${words.slice(0, longestText)}…` : words
+    const start = words.length > longestText ? `${beginningOf(words, longestText)}…` : words
     return `${author ? `${author}, ` : ''}${formatTimeBasic(message.timestamp)}: ${start}`
   }
 

@@ -2,7 +2,7 @@ import type { NotificationPayload, NotificationSubject } from '@/core/protocol/u
 import { stayAt, userAt } from '@/core/per-root'
 import type { CaseRecord } from '@/core/records/cases'
 import type { Root } from '@/core/root'
-import { notificationText, processHtmlTags } from '@/core/text'
+import { beginningOf, notificationText, processHtmlTags } from '@/core/text'
 import { getPushTargetUrl } from './push-target'
 import type { BroadcastSettings, ToastAction } from './toaster'
 import { callOf } from './call-of'
@@ -42,7 +42,7 @@ async function isInView({ $route: { name, params } }: Root, { data }: Notificati
 
 function shortened(text: string): string {
   const whole = notificationText(text)
-  return processHtmlTags(whole.length > longestText ? `${whole.slice(0, longestText)}...` : whole)
+  return processHtmlTags(whole.length > longestText ? `${beginningOf(whole, longestText)}...` : whole)
 }
 
 const isSilent = ({ config }: Root, { silent, data }: NotificationPayload) =>
