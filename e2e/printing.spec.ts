@@ -23,6 +23,13 @@ async function printed(page: Page): Promise<string> {
   return (await Promise.all(pages)).join(' ').replace(/\s+/g, ' ')
 }
 
+/** Sheets come apart: each says whose it is. */
+function expectHeads(text: string, head: string) {
+  const pages = Number(/Page 1 of (\d+)/.exec(text)![1])
+  expect(pages).toBeGreaterThan(1)
+  expect(text.split(head)).toHaveLength(pages + 1)
+}
+
 test('a summary prints the right patient, with all notes or not at all', async ({ openAs, sandbox }) => {
   const page = await openAs('amelia', `/patients/${uidOf('patient:harold-finchley')}`)
   const ask = async () => {
@@ -53,9 +60,7 @@ test('a summary prints the right patient, with all notes or not at all', async (
   await sandbox.faults.act({ as, requests: [['update-patient', { patient_uid, patientObj }]] })
   await expect(page.getByTestId('print-options')).toBeHidden()
   const text = await printed(page)
-  expect(
-    text.match(/Harold Finchley, Aug 09 1951 Page \d of 3|Page \d of 3 Harold Finchley, Aug 09 1951/g),
-  ).toHaveLength(3)
+  expectHeads(text, 'Harold Finchley, Aug 09 1951, MRN: 7741902')
   for (const part of [
     'Harold Finchley',
     'Aug 09 1951',
@@ -84,14 +89,8 @@ test('a case prints with its conversation and its patient', async ({ openAs, san
   await page.getByTestId('print-options').getByTestId('action:print').click()
   await expect(page.getByTestId('print-options')).toBeHidden()
   const text = await printed(page)
-  for (const part of [
-    `RESP${String(one.case_id).padStart(4, '0')}`,
-    'Home oxygen',
-    'Consultation Details',
-    'Rate 24, alert',
-    'Edith Marlowe',
-    'Allergy: Latex',
-  ])
+  expectHeads(text, `#RESP${String(one.case_id).padStart(4, '0')}, ${one.subject}`)
+  for (const part of ['Consultation Details', 'Rate 24, alert', 'Edith Marlowe', 'Allergy: Latex'])
     expect(text).toContain(part)
   expect(text).not.toContain('...')
 })

@@ -40,6 +40,9 @@ export const revertEmoji = (text: string): string =>
 export const beginningOf = (text: string, length: number): string =>
   text.length > length ? text.slice(0, length + 1).replace(/(?:\d[\d.,/]*|[^])$/, '') : text
 
+/** Without the blanks around it. A tab at the beginning is the empty corner of a table. */
+export const trimmed = (text = ''): string => text.replace(/^[^\S\t]+/, '').trimEnd()
+
 export const processHtmlTags = (text: string): string => text.replaceAll('<', '&lt;').replaceAll('>', '&gt;')
 
 export const revertHtmlTags = (text: string): string => text.replace(/&lt;/gi, '<').replace(/&gt;/gi, '>')

@@ -17,8 +17,6 @@ export interface PrintedLog {
 }
 
 export interface PatientSummary {
-  /** Whose each sheet is. */
-  foot: string
   facts: [label: string, value: string][]
   identifiers: [label: string, value: string][]
   cases: { subject: string | null; display: string }[]
@@ -28,6 +26,14 @@ export interface PatientSummary {
   notes: PrintedLog[]
   media: PrintMediaEntry[]
   activity: PrintedLog[]
+}
+
+/** Whose a sheet is: they come apart, and twins share their birthday. */
+export function sheetHead({ fullName, dob, identifiers, patient_id }: PatientObj): string {
+  const all = [...(identifiers ?? []), { label: 'Patient ID', value: patient_id ?? '' }]
+  const first = all.find(({ value }) => plainValue(value))
+  const number = first && `${first.label || 'ID'}: ${plainValue(first.value)}`
+  return [fullName, formatCompactDate(dob), number].filter(Boolean).join(', ')
 }
 
 const given = (rows: [label: string, value: string | null | undefined][]) =>
@@ -83,7 +89,6 @@ export async function summarise(
     ? /\(([^()]*)\)[^()]*$/.exec(provider.fullLocationLabel ?? '')?.[1]
     : creator?.location_label
   return {
-    foot: [patient.fullName, formatCompactDate(patient.dob)].filter(Boolean).join(', '),
     facts: given(factRows('paper', patient)),
     identifiers: (patient.identifiers ?? []).map(({ label, value }: Identifier) => [
       label ?? '',

@@ -41,6 +41,14 @@ async function settle(page: Document) {
   await Promise.allSettled([font.load(), ...[...page.images].map((image) => image.decode())])
 }
 
+/** Nobody can scroll paper: the frame is as wide as the print, and a table that is wider gets smaller letters. */
+function fitTables({ body }: Document) {
+  for (const table of body.querySelectorAll<HTMLElement>('.tabbed')) {
+    const share = body.clientWidth / table.offsetWidth
+    if (share < 1) table.style.fontSize = `${Math.floor(share * 100)}%`
+  }
+}
+
 /**
  * Prints one of the pages in `public/print/`, as soon as its pictures are there, if it is still wanted then.
  * Fails with what to tell the user.
@@ -62,6 +70,7 @@ export async function printWithTemplate(
   page.write(fillTemplate(template, { ...variables, printBaseCss, logo }))
   page.close()
   await settle(page)
+  fitTables(page)
   // The user may have signed out meanwhile.
   if (isWanted()) frame.contentWindow?.print()
 }

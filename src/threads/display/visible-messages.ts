@@ -70,14 +70,21 @@ function isUnreadable(body: MessageBody) {
   return !kindOf(body) && !parts.flat().some(Boolean)
 }
 
+/** Its text or its files are gone; that something was there stays to be seen. */
+export function isDeleted({ body, history }: Pick<ThreadMessage, 'body' | 'history'>): boolean {
+  const isEmpty =
+    lineTypeOf(body) === 'thread-line-medias'
+      ? !body.attachedMedia?.some((file) => !file.deleted)
+      : !body.message?.trim()
+  return !!history?.length && isEmpty
+}
+
 function show(message: ThreadMessage, viewer: Viewer): VisibleMessage {
   const { msg_id, timestamp, body, history, pending } = message
   const edited = !!history?.length
   const unreadable = !edited && isUnreadable(body)
   const type = unreadable ? 'thread-line-text' : lineTypeOf(body)
-  const isEmpty =
-    type === 'thread-line-medias' ? !body.attachedMedia?.some((file) => !file.deleted) : !body.message?.trim()
-  const deleted = edited && isEmpty
+  const deleted = isDeleted(message)
   const options = unreadable ? {} : optionsOf(message, type, deleted, viewer)
   const entry: LineEntry = {
     ...body,

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { mount } from '@/shared/test-mount'
 import { loadLinkDetector } from './links'
 import LogString from './LogString.vue'
@@ -38,6 +38,7 @@ test.each([
   '# NOF left',
   'K < 3 & Na > 150 ?a=1&region=2&copy=3 &amp;',
   'Name: ____ Date: ____',
+  'Doses:\nDrug\tAM\tPM\nAmoxicillin\t500\t250\n\nThanks',
   '---',
 ])('%s reaches the eye as it was written', (text) => {
   const stored = text.replaceAll('<', '&lt;').replaceAll('>', '&gt;')
@@ -52,6 +53,15 @@ test.each([
   ['#12 *a b* #13', '#12 *a b* #13'],
 ])('%s is formatted', (text, markup) => {
   expect(draw(` ${text}`).innerHTML).toContain(markup)
+})
+
+test('lines with tabs are a table, also with names in it and struck across its borders', () => {
+  const table = draw('\tAM\tPM\n~~Amoxicillin\t500\t250~~\n{@user_uid:tom}\t5\t10').querySelector('.tabbed')!
+  expect([...table.children].map(({ children }) => [...children].map(({ innerHTML }) => innerHTML))).toEqual([
+    ['', 'AM', 'PM'],
+    ['Amoxicillin', '500', '250'].map((dose) => `<s class="strike">${dose}</s>`),
+    [expect.stringContaining('Tom'), '5', '10'],
+  ])
 })
 
 test('addresses are linked as they stand', () => {
@@ -82,4 +92,19 @@ test('markup of a message cannot act or press buttons', () => {
   const { innerHTML } = draw(text)
   expect(innerHTML).toContain('<b>Join</b>')
   expect(innerHTML).not.toMatch(/data-|onclick|onerror/)
+})
+
+test.each([
+  ['all of it', [0, 0, 2, 3], 'Give ~~500 mg~~ 25'],
+  ['a part of it', [1, 0, 1, 3], '~~500~~'],
+  ['what follows', [1, 6, 2, 7], ' 250 mg'],
+])('struck text is copied as struck: %s', (_, [from, start, to, end], copied) => {
+  const text = draw('Give ~~500 mg~~ 250 mg').querySelector('span')!
+  const parts = [...text.childNodes].map((node) => node.firstChild ?? node)
+  getSelection()!.setBaseAndExtent(parts[from!]!, start!, parts[to!]!, end!)
+  const setData = vi.fn()
+  const event = Object.assign(new Event('copy', { bubbles: true }), { clipboardData: { setData } })
+  text.dispatchEvent(event)
+  expect(setData.mock.calls[0]?.[1] ?? `${getSelection()}`).toBe(copied)
+  expect(text.textContent).toBe('Give 500 mg 250 mg')
 })

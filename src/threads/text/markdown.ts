@@ -1,3 +1,5 @@
+import { withTables } from './tables'
+
 /**
  * A mark counts only at the edge of a word, and an asterisk never where it multiplies: "500mg*3 days, then 1g * 4"
  * and "(140-80)*70*(1.04)" are no bold text, the record number "AB_12_34" not italic, and a list with an asterisk
@@ -64,13 +66,12 @@ function formatSpans(text: string, outerMarks: string[] = []): string {
   return result + text.slice(position)
 }
 
-/** Bold, italic, struck and code, headings and rules, in text that is escaped already. */
+/** Bold, italic, struck and code, headings, rules and tables, in text that is escaped already. */
 export function markdown(text: string): string {
-  if (!/[`*~_#]|---/.test(text)) return text
-  return (
-    formatSpans(text)
-      // The sign stays: it also means "fracture".
-      .replace(/^#.*$/gm, '<strong class="hn">$&</strong>')
-      .replace(/^[^\S\n]*-{3,}\n/gm, '<hr />')
-  )
+  if (!/[`*~_#]|---/.test(text)) return withTables(text)
+  const formatted = formatSpans(text)
+    // The sign stays: it also means "fracture".
+    .replace(/^#.*$/gm, '<strong class="hn">$&</strong>')
+    .replace(/^[^\S\n]*-{3,}\n/gm, '<hr />')
+  return withTables(formatted)
 }

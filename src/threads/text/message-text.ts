@@ -4,12 +4,15 @@ import type { Root } from '@/core/root'
 import { revertHtmlTags, tag } from '@/core/text'
 import { canFindLinks, escapeText, replaceLinks } from './links'
 import { markdown } from './markdown'
+import { hasTable } from './tables'
 
 export interface MarkupPiece {
   /** Holds no tag but those of this file and its helpers, unless it `isForeign`. */
   markup: string
   /** It holds tags that the server wrote. */
   isForeign: boolean
+  /** What stands in the table, each in the place of its `hole`. */
+  tokens?: string[][]
 }
 
 /** A piece of a message; a token is given by its parts, the kind first. */
@@ -25,6 +28,11 @@ const token = new RegExp(
   ].join('|')})\\}`,
   'i',
 )
+
+/** Characters that nobody writes: the first one stands for the first token of a text, and so on. */
+const firstHole = 0xf0000
+export const holes = /([\u{f0000}-\u{ffffd}])/u
+export const holeIndex = (hole: string): number => hole.codePointAt(0)! - firstHole
 
 /** Senders escape their "<" and ">": whole tags are the server's own, and beside them entities are, too. */
 const foreignTag = new RegExp(tag, 'i')
@@ -99,6 +107,15 @@ function readMarkup(text: string, root: Root, hasLinks: boolean): MarkupPiece {
   return { markup: markdown(escaped).replaceAll(placeholder, () => finished.shift()!), isForeign }
 }
 
+/** Names in a table must not take it apart. */
+function readAround(parts: string[], root: Root, hasLinks: boolean): MarkupPiece {
+  const tokens = parts.filter((_, index) => index % 2).map((part) => part.split(':'))
+  const text = parts.map((part, index) =>
+    index % 2 ? String.fromCodePoint(firstHole + (index - 1) / 2) : part,
+  )
+  return { ...readMarkup(text.join(''), root, hasLinks), tokens }
+}
+
 /** Enough for the conversations that somebody goes back and forth between. */
 const cacheSize = 5000
 const cacheOf = perRoot((root) => {
@@ -115,11 +132,13 @@ export function readText(text: string, root: Root, dontLink = false): TextPiece[
   const known = cache.get(key)
   if (known) return known
 
-  const pieces = text
-    .split(token)
-    .flatMap((piece, index): TextPiece[] =>
-      index % 2 ? [piece.split(':')] : piece ? [readMarkup(piece, root, hasLinks)] : [],
-    )
+  const parts = text.split(token)
+  const isOneTable = parts.length > 1 && hasTable(text) && !foreignTag.test(text)
+  const pieces = isOneTable
+    ? [readAround(parts, root, hasLinks)]
+    : parts.flatMap((piece, index): TextPiece[] =>
+        index % 2 ? [piece.split(':')] : piece ? [readMarkup(piece, root, hasLinks)] : [],
+      )
   if (cache.size === cacheSize) cache.delete(cache.keys().next().value!)
   cache.set(key, pieces)
   return pieces
