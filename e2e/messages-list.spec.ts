@@ -60,6 +60,14 @@ test('a new message moves its conversation up and marks it, until it is opened',
   await expect(rows(page).first()).toContainText('Grace: She sleeps well')
   await expect(conversation.getByLabel('Unread')).toBeVisible()
   await conversation.click()
+  // A press that comes too soon takes nobody out of the field in which they are about to write.
+  const field = page.locator('.at-bottom').getByRole('textbox')
+  await expect(field).toBeFocused()
+  const { x, y } = (await field.boundingBox())!
+  await page.mouse.click(x + 20, y + 20)
+  await page.keyboard.type('Good to hear')
+  await page.keyboard.press('Enter')
+  await expect(page.getByTestId('thread')).toContainText('Good to hear')
   await expect(heading(page, 'Palliative link')).toBeVisible()
   await expect(conversation.getByLabel('Unread')).toHaveCount(0)
 })

@@ -8,14 +8,22 @@ export const removeRootClass = (...names: string[]): void =>
 let gapStart = 0
 let gapEnd: ReturnType<typeof setTimeout> | undefined
 
+/** Whoever is writing, or about to, goes on: a press that goes nowhere leaves the focus where it is. */
+const keepFocus = (event: Event) => event.preventDefault()
+
+function endGap(): void {
+  document.documentElement.style.removeProperty('--js-no-pointer')
+  removeEventListener('mousedown', keepFocus)
+}
+
 /** Blocks pointer input on the whole page for a while, so that no press meant for what was there hits what comes. */
 export function clickGap(milliseconds = 500): void {
-  const { style } = document.documentElement
   clearTimeout(gapEnd)
   cancelAnimationFrame(gapStart)
-  style.removeProperty('--js-no-pointer')
+  endGap()
   gapStart = requestAnimationFrame(() => {
-    style.setProperty('--js-no-pointer', `${milliseconds}ms`)
-    gapEnd = setTimeout(() => style.removeProperty('--js-no-pointer'), milliseconds)
+    document.documentElement.style.setProperty('--js-no-pointer', `${milliseconds}ms`)
+    addEventListener('mousedown', keepFocus)
+    gapEnd = setTimeout(endGap, milliseconds)
   })
 }
