@@ -26,13 +26,21 @@ export function useSteadyPresses(list: Readonly<Ref<Element | null>>, rows: () =
 
 /**
  * Buttons that come and go with what they do: whoever presses one twice must not hit what has taken its place, which
- * may undo it. So a button that is new, or stands elsewhere, takes no press at first.
+ * may undo it, or do the same to somebody else. So a button that is new, or stands elsewhere, takes no press at first.
  */
-export function useSteadyButtons(bar: Readonly<Ref<HTMLElement | null>>, buttons: () => unknown[]): void {
+export function useSteadyButtons(
+  buttons: () => Iterable<Element> | null | undefined,
+  names: () => unknown[],
+): void {
   const places = () =>
-    new Map([...(bar.value?.children ?? [])].map((button) => [button, (button as HTMLElement).offsetLeft]))
+    new Map(
+      Array.from(buttons() ?? [], (button) => {
+        const { offsetLeft, offsetTop } = button as HTMLElement
+        return [button, `${offsetLeft} ${offsetTop}`]
+      }),
+    )
 
-  watch(buttons, async () => {
+  watch(names, async () => {
     const before = places()
     await nextTick()
     for (const [button, place] of places()) if (before.get(button) !== place) hold(button, secondPressTime)
