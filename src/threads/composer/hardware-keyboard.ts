@@ -5,15 +5,18 @@ import type { BuildInfo } from '@/core/build-info'
 const freeHeight = () => window.visualViewport?.height ?? window.innerHeight
 const bars = 100
 
-/** Tells whether a touch device is typed on with a real keyboard: then none comes up on the screen. */
+/** Tells whether a device with a touchscreen is typed on with a real keyboard: then none comes up on the screen. */
 export function useHardwareKeyboard({ iOS }: BuildInfo) {
   /** A tablet shows a bar of shortcuts over the end of the page. */
   const iPadPadding = ref(false)
   let heightAtFocus = 0
   let timer: ReturnType<typeof setTimeout> | undefined
 
-  // The second limit is for a keyboard that was there before, for another field.
-  const isReal = () => freeHeight() > Math.max(heightAtFocus - bars, window.innerHeight * 0.75)
+  // Who works with a mouse may zoom the page or make its window lower. The second limit is for a keyboard that was
+  // there before, for another field.
+  const isReal = () =>
+    matchMedia('(pointer: fine)').matches ||
+    freeHeight() > Math.max(heightAtFocus - bars, window.innerHeight * 0.75)
 
   function focused() {
     heightAtFocus = freeHeight()

@@ -67,8 +67,11 @@ export function useMentionList(field: Ref<HTMLElement | null>, pool: () => Known
     if (event.key === 'ArrowDown') current.value = (current.value + 1) % length
     else if (event.key === 'ArrowUp') current.value = (current.value + length - 1) % length
     else if (event.key === 'Enter' || event.key === 'Tab') choose(mentions.value[current.value]!)
-    else {
-      if (/^(Escape|Arrow|Home|End|Page)/.test(event.key)) close()
+    else if (event.key === 'Escape') {
+      event.stopPropagation()
+      close()
+    } else {
+      if (/^(Arrow|Home|End|Page)/.test(event.key)) close()
       return false
     }
     event.preventDefault()

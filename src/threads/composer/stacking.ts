@@ -7,7 +7,13 @@ const oneLine = 50
 /** Whether the controls of the composer stand in a row under its field. */
 export function useStacking(
   composer: Ref<HTMLElement | null>,
-  state: () => { mode?: string; isEmpty: boolean; hasFocus: boolean },
+  state: () => {
+    mode?: string
+    isEmpty: boolean
+    hasFocus: boolean
+    /** Something is open over the bar, and nothing may move under the finger. */
+    isHeld: boolean
+  },
 ) {
   const isNarrow = ref(false)
   /** Stays until the text is gone: with the row under it, the field is higher than one line anyway. */
@@ -24,9 +30,10 @@ export function useStacking(
     () => (hasGrown.value = false),
   )
 
-  return computed(() => {
-    const { mode, isEmpty, hasFocus } = state()
+  return computed<boolean>((before) => {
+    const { mode, isEmpty, hasFocus, isHeld } = state()
     if (mode === 'inline') return false
-    return mode === 'height' ? hasGrown.value : isNarrow.value && (hasFocus || !isEmpty)
+    if (mode === 'height') return isHeld ? !!before : hasGrown.value
+    return isNarrow.value && (hasFocus || !isEmpty || isHeld)
   })
 }
