@@ -4,9 +4,12 @@ import { withKnownTags } from '@/core/text'
 import type { GuestRoot } from '../root'
 import { linkOf } from './link'
 
-const readingTime = 1000
+const pause = 1000
 
-/** Some teams tell guests something before they sign in, for example that nobody answers emergencies. */
+/**
+ * Some teams tell guests something before they sign in, for example that nobody answers emergencies. Nobody reads while
+ * they type: it comes when they pause.
+ */
 export function useDisclaimer(root: GuestRoot): void {
   const due = computed(() => {
     const team = root.currentTeamPublic
@@ -19,18 +22,31 @@ export function useDisclaimer(root: GuestRoot): void {
     due,
     (text, _, onCleanup) => {
       if (!text) return
+      const waiting = new AbortController()
+      const { signal } = waiting
       let isShown = false
-      let isOver = false
-      const timer = setTimeout(async () => {
-        await loadSanitizer()
-        if (isOver) return
+      let timer: ReturnType<typeof setTimeout>
+
+      function show() {
+        waiting.abort()
         root.$prompt
-          .ok(root.$shtml(withKnownTags(text), { onlyText: true }))
+          .ok(root.$shtml(withKnownTags(text!), { onlyText: true }))
           .$inner.classList.add('prompt--URGENT')
         isShown = true
-      }, readingTime)
+      }
+      function wait() {
+        clearTimeout(timer)
+        timer = setTimeout(show, pause)
+      }
+      void loadSanitizer().then(() => {
+        if (signal.aborted) return
+        wait()
+        for (const event of ['keydown', 'input'])
+          document.addEventListener(event, wait, { capture: true, signal })
+      })
+
       onCleanup(() => {
-        isOver = true
+        waiting.abort()
         clearTimeout(timer)
         if (isShown) root.$prompt.dismiss()
       })
