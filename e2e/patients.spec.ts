@@ -129,7 +129,8 @@ test('a card whose answer was lost stands once after a reload, and never turns i
   await create()
   await expect(page).toHaveURL(/\/patients\/[0-9a-f-]{36}/)
   expect(made().slice(-2)).toEqual(['Karl Bellamy', 'Ingrid Bellamy'])
-  await expect(page.getByText('Penicillin')).toHaveCount(0)
+  await expect(page.getByTestId('patient-card')).toContainText('Ingrid Bellamy')
+  await expect(page.getByTestId('patient-card')).not.toContainText('Penicillin')
 })
 
 test('one of two takes over a referred patient, and a handover is declined', async ({ openAs, sandbox }) => {
