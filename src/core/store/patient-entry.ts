@@ -13,6 +13,15 @@ const latest = (...times: unknown[]): number =>
 export const patientName = (patient: PatientRecord): string =>
   `${patient.first_name ?? ''} ${patient.last_name ?? ''}`
 
+/** What tells twins apart. */
+export function patientNumber({
+  patient_id,
+  identifiers,
+}: Pick<PatientRecord, 'patient_id' | 'identifiers'>): string | null {
+  const texts = (identifiers ?? []).flatMap(({ value }) => (typeof value === 'string' ? value : []))
+  return patient_id || texts[0] || null
+}
+
 /** A name that tells the patient from others of the same name. */
 export const patientLabel = (root: Root, patient_uid: string, name?: string | null): string =>
   [name, root.marksOfNamesakes.get(patient_uid)].filter(Boolean).join(', ')
@@ -23,9 +32,6 @@ export function patientEntry(patient: PatientRecord, level: PatientLevel): Patie
   // The server may send nothing in the place of an empty list.
   const subs = patient.subs ?? []
   const logs = patient.logs ?? []
-  const [number] = (patient.identifiers ?? []).flatMap(({ value }) =>
-    typeof value === 'string' ? value : [],
-  )
   const isPrimary = level === 'PRIMARY'
   const { inbound, referrals, handovers, any } = pendingCare({ subs, level })
   const outbound = referrals.length ? 'OUTBOUND_REFERRAL' : handovers.length ? 'OUTBOUND_HANDOVER' : null
@@ -63,7 +69,7 @@ export function patientEntry(patient: PatientRecord, level: PatientLevel): Patie
     _status: inbound ?? outbound ?? level,
     _primaryCarer: subs.find((sub) => sub.level === 'PRIMARY')?.user_uid ?? null,
     _name: patientName(patient),
-    _number: patient.patient_id || number || null,
+    _number: patientNumber(patient),
     _s: [patientName(patient), clinical_info ?? '', placeText].join(' '),
     _dob: patient.dob ? dayOf(patient.dob) : null,
     _clinical_info_trim: beginningOf(clinical_info ?? '', 110) || null,
