@@ -75,6 +75,38 @@ test('two people write, answer, mention, correct and delete, and a third sees th
   for (const page of everybody) await expect(items(page).last().locator('svg')).toBeVisible()
 })
 
+test('a table keeps its columns, and struck doses stay struck, also when it is copied into another chat', async ({
+  openAs,
+}) => {
+  const page = await openAs('amelia', thread('ward-7b'))
+  const doses = 'Drug\tMorning\tNight\nAmoxicillin clavulanate\t\t875 mg\n~~Warfarin\t5 mg\t2 mg~~'
+  await field(page).evaluate((element, text) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', text)
+    element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  }, doses)
+  await field(page).press('Enter')
+
+  const expectColumns = async () => {
+    const table = item(page, 'Amoxicillin').last().locator('.msg-text')
+    const left = (text: string) =>
+      table
+        .getByText(text, { exact: true })
+        .evaluate((cell) => cell.closest('span')!.getBoundingClientRect().x)
+    expect(await left('875 mg')).toBe(await left('Night'))
+    await expect(table.locator('s')).toHaveText(['Warfarin', '5 mg', '2 mg'])
+    return table
+  }
+  const table = await expectColumns()
+  await table.evaluate((element) => getSelection()!.selectAllChildren(element))
+  await page.keyboard.press('Control+C')
+  await open(page, thread('night-handover'))
+  await field(page).click()
+  await page.keyboard.press('Control+V')
+  await field(page).press('Enter')
+  await expectColumns()
+})
+
 test('a message that failed is sent again with what it answered, whatever is chosen by then', async ({
   openAs,
   sandbox,

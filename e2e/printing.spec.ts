@@ -56,11 +56,18 @@ test('a summary prints the right patient, with all notes or not at all', async (
   sandbox.faults.rule({ name: 'get-patient-logs', delay: 1000 })
   await ask()
   await expect.poll(() => isAsked).toBe(true)
-  const patientObj = { clinical_info: 'Penicillin: anaphylaxis. LATEX' }
+  const doses = 'Drug\tMorning\tNight\nAmoxicillin clavulanate\t\t875 mg'
+  const patientObj = { clinical_info: `Penicillin: anaphylaxis. LATEX\n${doses}` }
   await sandbox.faults.act({ as, requests: [['update-patient', { patient_uid, patientObj }]] })
   await expect(page.getByTestId('print-options')).toBeHidden()
   const text = await printed(page)
   expectHeads(text, 'Harold Finchley, Aug 09 1951, MRN: 7741902')
+  const left = (cell: string) =>
+    page
+      .frameLocator('iframe.print-iframe')
+      .getByText(cell, { exact: true })
+      .evaluate((element) => element.getBoundingClientRect().x)
+  expect(await left('875 mg')).toBe(await left('Night'))
   for (const part of [
     'Harold Finchley',
     'Aug 09 1951',

@@ -43,7 +43,7 @@ async function settle(page: Document) {
 
 /** Nobody can scroll paper: the frame is as wide as the print, and a table that is wider gets smaller letters. */
 function fitTables({ body }: Document) {
-  for (const table of body.querySelectorAll<HTMLElement>('.tabbed')) {
+  for (const table of body.querySelectorAll<HTMLElement>('.tabbed > span')) {
     const share = body.clientWidth / table.offsetWidth
     if (share < 1) table.style.fontSize = `${Math.floor(share * 100)}%`
   }

@@ -56,7 +56,9 @@ test.each([
 })
 
 test('lines with tabs are a table, also with names in it and struck across its borders', () => {
-  const table = draw('\tAM\tPM\n~~Amoxicillin\t500\t250~~\n{@user_uid:tom}\t5\t10').querySelector('.tabbed')!
+  const table = draw('\tAM\tPM\n~~Amoxicillin\t500\t250~~\n{@user_uid:tom}\t5\t10').querySelector(
+    '.tabbed > span',
+  )!
   expect([...table.children].map(({ children }) => [...children].map(({ innerHTML }) => innerHTML))).toEqual([
     ['', 'AM', 'PM'],
     ['Amoxicillin', '500', '250'].map((dose) => `<s class="strike">${dose}</s>`),

@@ -30,7 +30,7 @@ export function withTables(markup: string): string {
   for (const { 0: lines, index } of markup.matchAll(tables)) {
     result += part(markup.slice(position, index))
     position = index + lines.length
-    result += `<span class="tabbed">${lines.replace(/.+/g, row)}</span>`
+    result += `<span class="tabbed"><span>${lines.replace(/.+/g, row)}</span></span>`
   }
   return result + part(markup.slice(position))
 }
