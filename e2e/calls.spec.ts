@@ -73,7 +73,12 @@ test('a call rings in one tab, and is ignored in all', async ({ openAs }) => {
       return [held, pending].map((locks) => locks.filter(({ name }) => name?.startsWith('ringing')).length)
     })
   await expect.poll(ringing).toEqual([1, 1])
-  await ignore(second).click()
+  // A question holds the keys, but not from a call.
+  const root = await rootOf(second)
+  await root.evaluate(({ $prompt }) => void $prompt.ok('Please try again.'))
+  await expect(second.getByRole('button', { name: 'OK' })).toBeFocused()
+  await second.keyboard.press('Tab')
+  await second.keyboard.press('Enter')
   await expect(ignore(first)).toHaveCount(0)
   await expect.poll(ringing).toEqual([0, 0])
 })

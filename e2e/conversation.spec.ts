@@ -575,6 +575,8 @@ test('without a pointer, a thread is one stop, and its tools are named after the
 }) => {
   const page = await openAs('amelia', thread('ward-7b'))
   await send(page, 'On my way')
+  // Until the server has it, it has no place of its own.
+  await expect(items(page).last()).toHaveAttribute('data-tt-msg-id', /^\d{1,9}$/)
   const inThread = () => page.evaluate(() => !!document.activeElement!.closest('.thread-display'))
   await field(page).focus()
   await expect(async () => {
@@ -594,6 +596,10 @@ test('without a pointer, a thread is one stop, and its tools are named after the
   await expect(focused).toHaveAccessibleName(name!)
   await page.keyboard.press('Shift+Tab')
   expect(await inThread()).toBe(false)
+
+  await page.getByRole('button', { name: 'Emoji' }).focus()
+  for (const key of ['Enter', 'Tab', 'Enter', '!']) await page.keyboard.press(key)
+  await expect(field(page)).toHaveText('😊!')
 })
 
 test.describe('by finger', () => {

@@ -119,6 +119,8 @@ function close(content: HTMLElement): void {
 function answerByKeys(event: KeyboardEvent): void {
   if (!shown?.content.isConnected || shown.content.inert) return
   const { content } = shown
+  // A call rings above every question, too.
+  if (document.activeElement?.closest('.call-toast')) return
   if (!content.contains(event.target as Node)) content.focus()
   keepFocusInside(event, content)
   const isHeld = event.repeat && ['Enter', ' ', 'Escape'].includes(event.key)
