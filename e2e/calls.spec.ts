@@ -44,6 +44,22 @@ test('two people call each other, and who is left alone is led out', async ({ op
   await expect(card(amelia)).toContainText('Call Ended')
 })
 
+test('whoever the video service refuses can call again, and so can their colleague', async ({
+  openAs,
+  sandbox,
+}) => {
+  const amelia = await openAs('amelia', talk)
+  const tom = await openAs('tom', talk)
+  sandbox.faults.rule({ name: 'rtc-daily-room-token', times: 1, error: 'No room is free' })
+  await amelia.getByTestId('action:call').click()
+  await expect(amelia.getByText('No room is free')).toBeVisible()
+  await expect(card(amelia)).toContainText('Call Ended')
+
+  await tom.getByTestId('action:call').click()
+  await amelia.getByLabel('Answer call').click()
+  await expect(tom.getByTestId('call-mini-view')).toContainText('2 participants')
+})
+
 test('a call moves to another tab', async ({ openAs }) => {
   const first = await openAs('amelia', talk)
   await first.getByTestId('action:call').click()

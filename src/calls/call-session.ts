@@ -9,6 +9,7 @@ import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
 import { holdCall } from '@/core/store/calls'
 import { processHtmlTags } from '@/core/text'
+import { leaveCall } from './call-actions'
 import { callLink } from './call-link'
 import { playSound } from './call-sounds'
 import { developCall, dummyParticipant } from './develop-mode'
@@ -137,10 +138,10 @@ export function provideCallSession(callUid: string): CallSession {
     }))
   }
 
-  /** The thread's card offers another try. */
+  /** Whoever the server still counted in could begin no other call, nor could their colleagues. */
   function fail(failure: unknown) {
     if (life.signal.aborted) return
-    callLink.startedCall = false
+    leaveCall(root)
     root.$toaster.response(failure)
   }
 
