@@ -60,6 +60,25 @@ test('a new patient goes to a team as a case, and what fails is not made twice',
   })
   const cases = [...sandbox.world.cases.values()].filter(({ subject }) => subject === 'Bed 5: rib fractures')
   expect(cases.map(({ patient_uid }) => patient_uid)).toEqual([made[0]!.patient_uid])
+
+  // No team has the case any more: the patient is free for another one, and for a colleague.
+  await page.goto(`/patients/${made[0]!.patient_uid}`)
+  const refer = page.getByTestId('action:refer')
+  await expect(refer).toHaveAttribute('aria-disabled', 'true')
+  const { team_uid, group_uid } = cases[0]!
+  await sandbox.faults.act({
+    as: personUid('tom'),
+    requests: [['team-remove-case', { team_uid, group_uid }]],
+  })
+  await expect(refer).toHaveAttribute('aria-disabled', 'false')
+  await page.goto('/cases/new')
+  const selector = page.getByTestId('patients-selector')
+  await selector.getByTestId('action:open-picker').click()
+  await page.getByTestId('patients-picker').getByText('Thelma Carrow').click()
+  await expect(selector).toContainText('Thelma Carrow')
+  await page.goto(`/patients/${made[0]!.patient_uid}`)
+  await refer.click()
+  await expect(page).toHaveURL(/\/refer\/new/)
 })
 
 test('a card whose answer was lost stands once after a reload, and never turns into another patient', async ({

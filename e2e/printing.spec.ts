@@ -89,6 +89,8 @@ test('a case prints with its conversation and its patient', async ({ openAs, san
     value: 'as last week',
   }))
   one.identifiers = [...details, { label: 'Allergy', value: 'Latex' }]
+  // Nor is everybody shown all cases of a patient.
+  sandbox.world.patients.get(one.patient_uid!)!.case_keys.push('elsewhere:1')
   const page = await openAs('amelia', `/cases/team/${one.team_uid}/${one.case_id}`)
   await page.getByTestId('action:options-button').last().click()
   await page.getByTestId('action:Print Case').click()

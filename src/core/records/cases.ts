@@ -101,3 +101,11 @@ export const Cases = Upsertable<CaseRecord, 'case_key'>('case_key', {
   case_contact: null,
   _loadState: 'LOAD',
 })
+
+/** Whether somebody works on it: no team has a lost case any more, or it is out of the user's sight. */
+export const isOpenCase = ({ state, _loadState }: CaseRecord): boolean =>
+  state === 'OPEN' && _loadState !== 'NOT_FOUND'
+
+/** Its creator reads a case also when no team has it any more. */
+export const isOutOfSight = ({ _loadState, subject, user_uid }: CaseRecord, viewer?: string): boolean =>
+  _loadState === 'NOT_FOUND' && !(subject && user_uid === viewer)

@@ -1,5 +1,6 @@
 import type { InjectionKey } from 'vue'
 import { computed, inject, provide } from 'vue'
+import { isOpenCase, isOutOfSight } from '@/core/records/cases'
 import type { PatientObj } from '@/core/records/patients'
 import { pendingCare } from '@/core/records/patients'
 import type { MainRoot } from '@/core/root'
@@ -18,7 +19,7 @@ export function provideCard(patient: () => PatientObj) {
   const cases = computed(() =>
     patient()
       .case_keys.map((key) => root.knownCase(key))
-      .filter(({ case_id }) => case_id),
+      .filter((one) => one.case_id && !isOutOfSight(one, me.value)),
   )
 
   const card = {
@@ -37,7 +38,7 @@ export function provideCard(patient: () => PatientObj) {
       return _loadState !== 'NOT_FOUND' && !!level && level !== 'REMOVED'
     }),
     cases,
-    hasOpenCases: computed(() => myPatient.value && cases.value.some(({ state }) => state === 'OPEN')),
+    hasOpenCases: computed(() => myPatient.value && cases.value.some(isOpenCase)),
     /** The card is the screen, not part of another one. */
     isOwnScreen: routeName === 'Patient-View',
     /** Beside a case, its own card says enough. */

@@ -1,4 +1,5 @@
 import { formatCompactDate, formatDateTimeBasic } from '@/core/dates'
+import { isOutOfSight } from '@/core/records/cases'
 import type { Identifier } from '@/core/records/identifiers'
 import type { PatientLog, PatientObj } from '@/core/records/patients'
 import type { LoadState } from '@/core/records/people'
@@ -63,10 +64,11 @@ export async function summarise(
   requireLoaded(patient)
   const { patient_uid, creator_uid } = patient
 
+  // An answer marks as missing only what has a record.
+  const known = root.knownCase(patient.case_keys)
   await root.getKnownCase(patient.case_keys)
-  const known = patient.case_keys.map((key) => root.knownCase(key))
   known.forEach(requireLoaded)
-  const cases = known.filter(({ case_id }) => case_id)
+  const cases = known.filter((one) => one.case_id && !isOutOfSight(one, root.userObj.user_uid))
   await root.getKnownTeams(cases.flatMap(({ team_uid }) => team_uid ?? []))
 
   const notes = (options?.notes ? await logsOf(root, patient_uid, 'notes') : []).map((log) => ({
