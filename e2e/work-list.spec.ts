@@ -151,6 +151,16 @@ test('a team talks, and its logs can be put away', async ({ openAs, sandbox }) =
   await thread.getByTestId(/^action:toggle-hide-team-logs/).click()
   await expect(log).toHaveCount(0)
   await expect(thread).toContainText('Bed 7 is ready')
+
+  // The newest entry is one that the page does not show.
+  let isBack = false
+  sandbox.onRequest = (name, _, { uid }) =>
+    (isBack ||= name === 'team-message-history' && uid === personUid('amelia'))
+  sandbox.faults.drop()
+  await expect.poll(() => isBack).toBe(true)
+  await field.fill('Moved to 11')
+  await field.press('Enter')
+  await expect(thread).toContainText('Moved to 11')
   await page.reload()
   await expect(thread).toContainText('Bed 7 is ready')
   await expect(log).toHaveCount(0)

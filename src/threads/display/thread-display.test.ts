@@ -1,4 +1,4 @@
-import { h, shallowRef } from 'vue'
+import { h, nextTick, shallowRef } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ChatMessage } from '@/core/records/messages'
 import { ChatThreadGroups } from '@/core/records/messages'
@@ -87,14 +87,18 @@ test('a message that is not there is asked for whenever somebody wants to see it
 
 test('after a loss the thread goes on where it was read, also when the line is lost again before the answer', async () => {
   const { root, groupMessages } = await open()
-  groupThreads(root).interrupt('ward')
-  const connect = (isSynced: boolean, last_msg_id: number) => {
+  const connect = async (isSynced: boolean, last_msg_id: number) => {
     root.groupMessagesSynced.ward = isSynced
     ChatThreadGroups(root.chatThreadGroupsStore).upsert({ group_uid: 'ward', last_msg_id })
+    await nextTick()
+    groupThreads(root).interrupt('ward')
     root.trigger('connected')
+    root.groupMessagesSynced.ward = false
+    await nextTick()
     return groupMessages.mock.lastCall?.[1]
   }
   const newest = undefined
-  expect([connect(true, 1), connect(false, 9)]).toEqual([newest, newest])
-  expect([connect(true, 9), connect(false, 10)]).toEqual([1, 1])
+  // The server leaves out the newest entry for this reader.
+  expect([await connect(true, 2), await connect(false, 9)]).toEqual([newest, newest])
+  expect([await connect(true, 9), await connect(false, 10)]).toEqual([1, 1])
 })
