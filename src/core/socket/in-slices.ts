@@ -1,5 +1,8 @@
-/** How long messages may be handled at a stretch, in milliseconds. */
-const slice = 10
+/**
+ * How long messages may be handled at a stretch, in milliseconds: as long as the pause before took. Where a page
+ * draws slowly, the newest would otherwise come much later.
+ */
+const [shortest, longest] = [10, 100]
 
 /**
  * Handles messages in their order, with pauses in which the page can draw and
@@ -12,19 +15,21 @@ export function inSlices<T>(
 ): (messages: T[]) => void {
   const waiting: T[] = []
   let isBusy = false
+  let pausedAt = 0
   // Timers are slowed down in hidden pages.
   const pause = new MessageChannel()
 
-  const run = () => {
+  const run = (slice = shortest) => {
     const end = performance.now() + slice
     try {
       while (waiting.length) if (handle(waiting.shift()!) || performance.now() > end) break
     } finally {
       isBusy = waiting.length > 0
+      pausedAt = performance.now()
       if (isBusy) pause.port2.postMessage(null)
     }
   }
-  pause.port1.onmessage = run
+  pause.port1.onmessage = () => run(Math.min(Math.max(performance.now() - pausedAt, shortest), longest))
 
   return (messages) => {
     waiting.unshift(...messages.filter(isUrgent))

@@ -54,9 +54,12 @@ let replyIdCount = 0
 export const __genReplyId = (name: string, socketId = 'init') =>
   `_reply:${name}:${socketId}:${page}:${++replyIdCount}`
 
-/** Somebody waits to read these: they go before everything else that a start brings. */
-const isHistory = ([type, payload]: WorkerMessage) =>
-  type === '_yarv_awaited_reply' && /^_reply:(chat|team-message)-history:/.test(payload[0])
+/**
+ * Somebody waits to read the histories, and a worker whose sign of life waits behind a flood would be taken for dead:
+ * they go before everything else.
+ */
+const isUrgent = ([type, payload]: WorkerMessage) =>
+  type === '_yarv_awaited_reply' && /^_reply:((chat|team-message)-history|_yarvWorkerCheck):/.test(payload[0])
 
 /** Finds or starts the worker, which runs inside the page where the browser can do no better. */
 function workerFor(
@@ -109,7 +112,7 @@ export class YarvClient implements Callbacks {
     const hear = inSlices((message: WorkerMessage) => {
       if (!this.isRetired) this.hear(message)
       return message[0] === '_yarv_awaited_reply'
-    }, isHistory)
+    }, isUrgent)
     this.worker = workerFor(options, hear)
     this.options = { socketPath, timeout, maxAttempts, debug }
     void this.postToWorkerThread('_yarv_config', this.options)

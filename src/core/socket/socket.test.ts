@@ -300,11 +300,14 @@ it('tells a refused tab, and goes on after its client was made anew', async () =
   await expect(waiting).resolves.toHaveProperty('error')
 })
 
-it('answers pings in every state, and tells whether the worker is alive', async () => {
-  const { client } = new Tab().signIn('a')
+it('answers pings in every state, and tells whether the worker is alive, also while much arrives', async () => {
+  const tab = new Tab().signIn('a')
   server.socket.say('_ping')
   expect(server.socket.received).toEqual([['_pong']])
-  const check = client.workerCheck()
+  server.socket.accept()
   await settle()
-  await expect(check).resolves.toBe(true)
+  server.socket.say('new-chat-message', 1)
+  void tab.client.workerCheck().then((isAlive) => tab.heard.push(isAlive))
+  await settle()
+  expect(tab.heard).toEqual(['accepted', true, ['new-chat-message', 1]])
 })
