@@ -1,5 +1,8 @@
-import { once } from '@/core/once'
+import { watch } from 'vue'
+import { endWriting, once } from '@/core/once'
+import { persist } from '@/core/persist'
 import type { Envelope } from '@/core/protocol'
+import type { CaseRecord } from '@/core/records/cases'
 import type { Root } from '@/core/root'
 
 export const refresh = async (root: Root, case_key: string): Promise<Envelope> =>
@@ -15,3 +18,21 @@ export const closingCase = once<{ case_key: string; note: string }, number | nul
     return { error, made: !!state?.includes('CLOSED') || state_since !== since || undefined }
   },
 })
+
+export const draftOf = (case_key: string) => `close-case:${case_key}`
+
+/** For the screen of a case: whoever sees it closed begins anew when it is to be closed again. */
+export function useClosingEnd(caseObj: () => CaseRecord | undefined, isClosing: () => boolean): void {
+  watch(
+    () => {
+      const { state, case_key } = caseObj() ?? {}
+      return state === 'CLOSED' && !isClosing() && case_key
+    },
+    (case_key) => {
+      if (!case_key) return
+      endWriting(draftOf(case_key))
+      persist.user.removeItem(draftOf(case_key))
+    },
+    { immediate: true },
+  )
+}

@@ -11,10 +11,11 @@ export const othersIn = (group: ChatGroup) => toRaw(group._members)
 export const memberOf = (group: ChatGroup, user_uid?: string) =>
   membersOf(group).find((member) => member.user_uid === user_uid)
 
-/** Why nothing can be written, if so. */
+/** Why nothing can be written, if so. Of a chat that a whole team answers, nobody can be missing. */
 export function chatDisabledOverlayMessage(
   root: Root,
   group: ChatGroup & { removed?: boolean },
+  isWithTeam = false,
 ): string | null {
   const { multi, removed, _myRemoved, _locked } = group
   const [member] = othersIn(group)
@@ -23,7 +24,8 @@ export function chatDisabledOverlayMessage(
 
   const me = memberOf(group, root.userObj.user_uid)
   const other = member && root.knownUser(member.user_uid)
-  if (other?.deactivated && !me?.locked) return `${other.first_name || 'Other User'} is deactivated`
+  if (!isWithTeam && other?.deactivated && !me?.locked)
+    return `${other.first_name || 'Other User'} is deactivated`
   if (!_locked) return null
   const others = membersOf(group).filter(({ locked, user_uid }) => locked && user_uid !== me?.user_uid)
   const names = [

@@ -32,18 +32,20 @@ function groupOf(people: string, known: Partial<ChatGroup> = {}): ChatGroup {
 
 const others = (group: ChatGroup) => group._members.map(({ user_uid }) => people[user_uid] as KnownUser)
 
-test.each<[string | null, string, Partial<ChatGroup>?]>([
+test.each<[string | null, string, Partial<ChatGroup>?, isWithTeam?: boolean]>([
   [null, 'me anna'],
   ['You and Anna have locked this chat', 'me:locked anna:locked'],
   ['You have locked this chat', 'me:locked anna'],
   ['Anna has locked this chat', 'me anna:locked'],
   ['Ben is deactivated', 'me ben'],
+  [null, 'me ben', {}, true],
+  ['Ben has locked this chat', 'me ben:locked', {}, true],
   ['You have locked this chat', 'me:locked ben'],
   [null, 'me', { multi: true }],
   ['No remaining users are in this group', 'me:removed', { multi: true, _myRemoved: true }],
   ['You have been removed from this chat', 'me:removed anna', { multi: true, _myRemoved: true }],
-])('says "%s" over the composer for %s %o', (message, people, known) => {
-  expect(chatDisabledOverlayMessage(root, groupOf(people, known))).toBe(message)
+])('says "%s" over the composer for %s %o', (message, people, known, isWithTeam) => {
+  expect(chatDisabledOverlayMessage(root, groupOf(people, known), isWithTeam)).toBe(message)
 })
 
 test.each<[string, string | undefined, string, Partial<ChatGroup>?]>([
