@@ -115,10 +115,17 @@ export function useLeaving() {
     }
     const text =
       'Are you sure you want to leave?<br><strong>You will no longer have access to this team</strong>'
-    if (!(await isSure(team, 'Leave Team?', text, true)) || !(await stop(() => removeMe(root, team))))
-      return false
-    void root.$router.push('/teams')
-    return true
+    if (!(await isSure(team, 'Leave Team?', text, true))) return false
+    let hasLeft = false
+    // The news of it may lead to another page of the team before the answer comes.
+    await stop(
+      () => removeMe(root, team),
+      () => {
+        hasLeft = true
+        if (root.$route.path.startsWith(`/teams/${team.team_uid}`)) void root.$router.push('/teams')
+      },
+    )
+    return hasLeft
   }
 
   return { requestSetInactive, requestLeaveTeam }

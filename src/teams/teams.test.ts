@@ -162,6 +162,7 @@ test('nothing is asked while the server does not say whether cases are lost', as
 
 test.each([
   ['goes to the list', {}, '/teams/icu/chat', [['/teams']]],
+  ['goes to the list also from where the news has led', {}, '/teams/icu/people', [['/teams']]],
   ['stays where they are when the server refuses', { error: 'Not now' }, '/teams/icu/chat', []],
   ['is left alone on another page', {}, '/messages', []],
 ])('whoever leaves a team %s', async (_, reply, path, pushed) => {
