@@ -142,6 +142,7 @@ test('all tabs of a browser have one user, whoever signs in or is signed out by 
   for (const tab of [page, other]) await expectUser(tab, 'Amelia')
 
   sandbox.world.endSessions([...sandbox.world.sessions.keys()])
+  await expect(page.getByText('Please login')).toBeVisible()
   for (const tab of [page, other]) await expect(field(tab, 'Email Address')).toBeVisible()
   await enter(other, 'amelia', 'wrong')
   await expect(other.getByRole('alert').filter({ hasText: 'password is wrong' })).toBeVisible()

@@ -1,3 +1,4 @@
+import { nextTick } from 'vue'
 import { providerAnswer } from '@/account/login/provider-answer'
 import { askToSignIn } from '@/app/guards'
 import { once } from '@/app/once'
@@ -100,6 +101,9 @@ const keptAfterLogout = [
   'Confirm-Change-Email',
 ]
 
+/** The session has ended in another tab or on another device. Which news of it comes first is chance. */
+const endedElsewhere = ['session expired', 'signed out in another tab', 'LOGOUT', '!!WS deny auth']
+
 function handleLogoutComplete(root: MainRoot, reason: string) {
   if (root.isMicrosoftTeams) return window.location.assign('/ms-teams')
   // The address waits for whoever signs in.
@@ -108,6 +112,8 @@ function handleLogoutComplete(root: MainRoot, reason: string) {
   root.initPath = '/'
   // Whoever goes on here has a page of their own to go to.
   if (reason === givingWay) return
+  // Whoever else hears of the end clears the toasts.
+  if (endedElsewhere.includes(reason)) void nextTick(() => askToSignIn(root))
   isLeaving.value = isUsed(root) && !root.$route.meta.noLoginRequired
   void root.$router.replace('/')
 }
