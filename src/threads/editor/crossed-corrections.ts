@@ -10,7 +10,7 @@ interface Correction {
   msg_id: number
   /** As the server keeps it. */
   text: Text
-  /** The versions that its writer knew by then. */
+  /** What it had said by then, as far as its writer knew. */
   known: Text[]
 }
 
@@ -28,7 +28,9 @@ export function useCrossedCorrections() {
     const message = msg_id && thread.known(msg_id)
     if (!message) return undefined
     const versions = [...message.history.map(({ body }) => body), message.body]
-    const before = versions[versions.findLastIndex((body) => body.message === text) - 1]
+    const at = versions.findLastIndex((body) => body.message === text)
+    // Whoever takes a file from the message makes a version with the same text.
+    const before = versions.slice(0, at + 1).findLast((body) => body.message !== text)
     return before && !known.includes(before.message) ? before : undefined
   })
   watch(replaced, (body) => {
