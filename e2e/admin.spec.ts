@@ -48,11 +48,25 @@ test('an organisation keeps its other features when one is switched, and is appr
   // Meanwhile somebody else changes them too.
   record.org_features = record.org_features!.filter((feature) => feature !== 'TEAM_POWERLIST')
   const before = [...record.org_features]
+  const editor = page.getByTestId('edit-features')
   await harbourside.getByTestId('action:features').click()
-  await page.getByTestId('edit-features').getByText('Preview Focus Mode').click()
-  await page.getByTestId('edit-features').getByTestId('action:submit').click()
-  await expect(page.getByTestId('edit-features')).toHaveCount(0)
+  await editor.getByText('Preview Focus Mode').click()
+  await editor.getByTestId('action:submit').click()
+  await expect(editor).toHaveCount(0)
   expect([...record.org_features!].sort()).toEqual([...new Set([...before, 'FOCUS_MODE'])].sort())
+
+  // What needs guest teams goes with them.
+  expect(before).toContain('PATIENT_CASES')
+  await harbourside.getByTestId('action:features').click()
+  await editor.getByText('Guest Teams').click()
+  for (const name of ['Patient Cases', 'Outbound Cases']) {
+    const one = editor.getByRole('switch', { name })
+    await expect(one).toBeDisabled()
+    await expect(one).not.toBeChecked()
+  }
+  await editor.getByTestId('action:submit').click()
+  await expect(editor).toHaveCount(0)
+  expect(record.org_features).not.toContain('PATIENT_CASES')
 
   const hillside = page.getByTestId('org-item|Hillside Rehabilitation')
   await hillside.getByTestId('action:toggle-approve').click()

@@ -65,6 +65,8 @@ export const featuresFor = (entity: 'org' | 'user') =>
 
 /** Without guest teams an organisation has no cases of patients, and sends none. */
 const needGuestTeams = ['PATIENT_CASES', 'OUTBOUND_CASES']
+export const lacksGuestTeams = (value: string, chosen: string[]): boolean =>
+  needGuestTeams.includes(value) && !chosen.includes('GUEST_TEAMS')
 
 /** What to switch on and what off. The others stay as somebody else may have switched them meanwhile. */
 export function featureChanges(entity: 'org' | 'user', before: string[], chosen: string[]) {
