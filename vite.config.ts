@@ -174,7 +174,9 @@ const earlyScript = (input: string): Plugin => ({
         resolveId: (id) => (id === workerFile ? '\0worker' : undefined),
         load: (id) => (id === '\0worker' ? `export default ${JSON.stringify(`/${worker}`)}` : undefined),
       })
-      return html.replace('<!-- early script -->', () => `<script>${code.trim()}</script>`)
+      // It would wait behind the large files.
+      const first = `<link rel="modulepreload" href="/${worker}">`
+      return html.replace('<!-- early script -->', () => `${first}<script>${code.trim()}</script>`)
     },
   },
 })
