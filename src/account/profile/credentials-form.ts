@@ -48,6 +48,6 @@ export function useCredentialsForm<Field extends string>(
     return !!reply
   }
 
-  const submitForm = useOwnForm({ isDirty: computed(() => isDirty(form)), save, reset })
+  const submitForm = useOwnForm({ isDirty: computed(() => isDirty(form)), save, sending, reset })
   return { form, fields, errors, sending, failed, save: submitForm }
 }

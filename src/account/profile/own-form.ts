@@ -11,6 +11,7 @@ export function useOwnForm(form: {
   isDirty: Ref<boolean>
   /** Whether the changes are saved; otherwise the user knows why. */
   save(): Promise<boolean>
+  sending: Readonly<Ref<boolean>>
   reset(): void
 }) {
   const root = useRoot<MainRoot>()

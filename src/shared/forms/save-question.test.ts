@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import type { NavigationGuard } from 'vue-router'
-import { expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { Prompt } from '../dialogs/prompt'
 import { mount } from '../test-mount'
 import { useSaveQuestion } from './save-question'
@@ -9,9 +9,14 @@ const settings = { path: '/teams/:team_uid/settings/:tab?' }
 const icu = { matched: [settings], params: { team_uid: 'icu', tab: '' } }
 const away = { matched: [{ path: '/teams' }], params: {} }
 
-function leave(to: object, { isDirty = true, isSaved = true, token = 'abc' } = {}) {
+function leave(to: object, { isDirty = true, isSaved = true, token = 'abc', isSending = false } = {}) {
   let guard!: NavigationGuard
-  const form = { isDirty: ref(isDirty), save: vi.fn(async () => isSaved), reset: vi.fn() }
+  const form = {
+    isDirty: ref(isDirty),
+    save: vi.fn(async () => isSaved),
+    reset: vi.fn(),
+    sending: ref(isSending),
+  }
   const Form = {
     setup() {
       useSaveQuestion(form)
@@ -47,4 +52,22 @@ test.each([
   expect(await answer).toBe(leaves)
   const calls = [form.save, form.reset].map(({ mock }) => mock.calls.length)
   expect(calls).toEqual([Number(action === 'yes'), Number(action === 'no')])
+})
+
+afterEach(() => void vi.useRealTimers())
+test.each<[string, { after: number; isSaved: boolean } | undefined, string | undefined]>([
+  ['a success', { after: 3000, isSaved: true }, undefined],
+  ['a refusal', { after: 3000, isSaved: false }, 'Do you want'],
+  ['none in time', undefined, 'The server has not answered'],
+])('a save on its way is waited for: %s', async (_, reply, question) => {
+  vi.useFakeTimers()
+  const { answer, form } = leave(away, { isSending: true })
+  const asked = () => document.querySelector('[role=alertdialog]')?.textContent
+  await vi.advanceTimersByTimeAsync(reply?.after ?? 4900)
+  expect(asked()).toBeUndefined()
+  if (reply) form.isDirty.value = !reply.isSaved
+  form.sending.value = !reply
+  await vi.advanceTimersByTimeAsync(200)
+  if (question) expect(asked()).toContain(question)
+  else expect(await answer).toBe(true)
 })

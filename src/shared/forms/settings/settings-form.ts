@@ -84,7 +84,7 @@ export function useSettingsForm<F extends object>(options: SettingsFormOptions<F
   }
 
   const save = async () => (check() ? store() : undefined)
-  const ask = read && useSaveQuestion({ isDirty, reset, save: async () => !!(await save()) })
+  const ask = read && useSaveQuestion({ isDirty, sending, reset, save: async () => !!(await save()) })
   // Whoever leaves by themselves has been asked.
   onBeforeUnmount(() => {
     if (isDirty.value && root.userObj.token)
