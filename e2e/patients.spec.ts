@@ -144,12 +144,37 @@ test('a card whose answer was lost stands once after a reload, and never turns i
   const karl = [...sandbox.world.patients.values()].find(({ card }) => card.first_name === 'Karl')!
   karl.card.clinical_info = 'Penicillin: anaphylaxis'
   await page.getByTestId('action:reset').click()
+  await answerPrompt(page, 'Discard')
   await write('Ingrid', 'Bellamy')
   await create()
   await expect(page).toHaveURL(/\/patients\/[0-9a-f-]{36}/)
   expect(made().slice(-2)).toEqual(['Karl Bellamy', 'Ingrid Bellamy'])
   await expect(page.getByTestId('patient-card')).toContainText('Ingrid Bellamy')
   await expect(page.getByTestId('patient-card')).not.toContainText('Penicillin')
+})
+
+test('the case of one patient never goes out about another', async ({ openAs }) => {
+  const page = await openAs('amelia', '/cases/new')
+  const subject = page.getByTestId('input:subject')
+  await page.getByTestId('patients-selector').getByTestId('action:open-picker').click()
+  await page.getByTestId('patients-picker').getByText('Percival Okonjo').click()
+  await subject.fill('Falls risk')
+  await page.getByTestId('action:reset').click()
+  await answerPrompt(page, 'No')
+
+  const begin = async () => {
+    await page.goto(card('marguerite-sallow'))
+    await page.getByTestId('action:create-case').click()
+    const question = page.getByRole('alertdialog')
+    await expect(question).toContainText('Falls risk about Percival Okonjo has not been sent.')
+  }
+  await begin()
+  await answerPrompt(page, 'No')
+  await expect(page).toHaveURL(card('marguerite-sallow'))
+  await begin()
+  await answerPrompt(page, 'Yes')
+  await expect(page.getByTestId('patients-selector')).toContainText('Marguerite Sallow')
+  await expect(subject).toHaveValue('')
 })
 
 test('one of two takes over a referred patient, and a handover is declined', async ({ openAs, sandbox }) => {

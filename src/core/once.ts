@@ -74,10 +74,15 @@ export const hasUntold = (): boolean => namesOf(prefix).some((name) => !read(nam
 /** Whoever signs out leaves nothing behind. */
 export const forgetTries = (): void => namesOf(prefix).forEach(forget)
 
+const triesOf = (writing: string) =>
+  namesOf(prefix).filter((name) => name.split(':')[2] === encodeURIComponent(writing))
+
+/** Nobody knows whether the server has got it. */
+export const mayBeSent = (writing: string): boolean => triesOf(writing).some(isOpen)
+
 /** The draft was sent, reset or begun anew. What is still on its way goes on, and is told of if it never arrives. */
 export function endWriting(writing: string): void {
-  for (const name of namesOf(prefix)) {
-    if (name.split(':')[2] !== encodeURIComponent(writing)) continue
+  for (const name of triesOf(writing)) {
     const entry = read(name)
     if (!entry || entry.isTold) forget(name)
     else write(name, { ...entry, isOver: true })

@@ -89,7 +89,7 @@ export function useNewPatient(root: Root) {
     round.value++
   }
 
-  return { form, round, reset, importPatient, keep: draft.keep, forget: draft.forget }
+  return { form, round, reset, importPatient, isBlank: draft.isBlank, keep: draft.keep, forget: draft.forget }
 }
 
 type Card = Partial<PatientObj>

@@ -2,6 +2,7 @@ import type { Ref } from 'vue'
 import { nextTick, onBeforeUnmount, onMounted, onScopeDispose, ref, watch } from 'vue'
 import { endWriting } from '@/core/once'
 import { persist } from '@/core/persist'
+import type { Root } from '@/core/root'
 import { useWhen } from '@/core/use-when'
 import type { Changes, useRecordForm } from './record-form'
 import type { FieldPath } from './snapshot'
@@ -109,6 +110,10 @@ export function useChangesDraft<F extends object>(
   return isResumed
 }
 
+/** "Reset" stands beside the button that sends. */
+export const askToDiscard = (root: Root): Promise<boolean> =>
+  root.$prompt.yesNo('Discard what you have written?', '', { yesText: 'Discard', destructive: true }).answer
+
 type Fields = Record<string, unknown>
 
 const isRecord = (value: unknown): value is Fields =>
@@ -195,6 +200,7 @@ export function useFormDraft<F extends object>(
 
   return {
     restore,
+    isBlank: () => look().equal(makeBlank()),
     forget() {
       if (key) endWriting(key)
       draft.forget()

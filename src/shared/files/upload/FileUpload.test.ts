@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { Prompt } from '../../dialogs/prompt'
 import { modals } from '../../store/modals'
 import { mount, unguarded } from '../../test-mount'
 import FileUpload from './FileUpload.vue'
@@ -22,6 +23,7 @@ function setUp({ appType = 'web' } = {}) {
       Object.assign(this, {
         config: { buildInfo: { appType } },
         $router: unguarded,
+        $prompt: Prompt,
         $toaster: { error: toast, warn: toast },
       })
     },
@@ -53,7 +55,8 @@ function setUp({ appType = 'web' } = {}) {
     async press(label: string) {
       const button = () =>
         [...dialog()!.querySelectorAll('button')].find((known) => known.textContent?.trim() === label)
-      await vi.waitFor(() => expect(button()?.disabled).toBe(false))
+      // What became of the last upload stands there for a second.
+      await vi.waitFor(() => expect(button()?.disabled).toBe(false), 2000)
       button()!.click()
     },
   }
@@ -102,6 +105,8 @@ test('what is added during an upload waits, and what is broken off is not sent',
 
   await press('Upload')
   document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
+  const giveUp = () => document.querySelector<HTMLElement>('[data-action="no"]')!
+  await vi.waitFor(() => giveUp().click())
   await vi.waitFor(() => expect(dialog()).toBeNull())
   await new Promise((resolve) => setTimeout(resolve, 10))
   expect(onUpload).toHaveBeenCalledOnce()
