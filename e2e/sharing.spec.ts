@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
 import { personUid } from '../sandbox/account/people'
 import { uidOf } from '../sandbox/uid'
-import { expect, rootOf, test, thread } from './fixtures'
+import { answerPrompt, expect, rootOf, test, thread } from './fixtures'
 
 const [film, gas] = ['Chest film.jpg', 'Gas 0755.pdf']
 const sample = (name: string) => readFileSync(`sandbox/files/samples/${name}`)
@@ -92,7 +92,8 @@ test('an upload that is left behind ends, and says so', async ({ openAs, sandbox
   })
   await page.getByTestId('action:upload').click()
   await expect(page.getByLabel('Uploading')).toBeVisible()
-  await (await rootOf(page)).evaluate((root, path) => root.$router.push(path), thread('leila'))
+  await (await rootOf(page)).evaluate((root, path) => void root.$router.push(path), thread('leila'))
+  await answerPrompt(page, 'No')
   await expect(page.getByText('Upload cancelled')).toBeVisible()
   await expect(page.getByTestId('file-upload')).toHaveCount(0)
   release()
