@@ -123,11 +123,8 @@ function answerByKeys(event: KeyboardEvent): void {
   if (document.activeElement?.closest('.call-toast')) return
   if (!content.contains(event.target as Node)) content.focus()
   keepFocusInside(event, content)
-  const isHeld = event.repeat && ['Enter', ' ', 'Escape'].includes(event.key)
-  if (!isHeld && event.key !== 'Escape') return
+  if (event.key !== 'Escape') return
   event.stopPropagation()
-  // It was pressed for something else.
-  if (isHeld) return event.preventDefault()
   if (content.dataset.escapes) return Prompt.dismiss()
   content
     .querySelector<HTMLElement>('[data-action="no"], [data-source="cancel"], [data-action="yes"]')
