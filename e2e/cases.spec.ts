@@ -23,6 +23,7 @@ async function write(page: Page, text: string) {
 
 test('a case is claimed, talked through, closed with a note and reopened', async ({ openAs, sandbox }) => {
   const one = caseOf(sandbox.world, 'Bed 12: hypercapnic')
+  one.labels = ['Awaiting bed', 'Interpreter needed'].map((label) => ({ label }))
   const amelia = await openAs('amelia', inTeam(icu, one.case_id))
   const priya = await openAs('priya', `/cases/${one.group_uid}`)
   const header = priya.getByTestId('back-header')
@@ -71,6 +72,22 @@ test('a case is claimed, talked through, closed with a note and reopened', async
   await amelia.waitForTimeout(300)
   await expect(amelia.getByTestId('action:abandon-case')).toBeEnabled()
   expect(one.claimed_by).toBe(personUid('amelia'))
+
+  // Nor does the second press on a cross take the next label, or fold the panel.
+  await unfold(amelia)
+  const cross = details(amelia).getByTestId('label|Awaiting bed').getByRole('button')
+  const place = (await cross.boundingBox())!
+  await cross.click()
+  await expect(cross).toHaveCount(0)
+  await amelia.mouse.click(place.x + 5, place.y + 5)
+  await write(amelia, 'She speaks Greek.')
+  await expect(priya.getByTestId('thread')).toContainText('She speaks Greek.')
+  await expect(details(amelia).getByRole('button', { expanded: true })).toBeVisible()
+  expect(one.labels.map(({ label }) => label)).toEqual(['Interpreter needed'])
+
+  // Nor does it close what the first one has opened.
+  await amelia.getByTestId('action:close-case').dblclick({ delay: 100 })
+  await expect(dialog).toBeVisible()
 })
 
 test('what is written or gathered for a case outlives that a colleague closes it', async ({
