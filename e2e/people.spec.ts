@@ -108,12 +108,19 @@ test.describe('on a phone', () => {
     await expect(page.locator('.member-row').first()).toContainText('Ada Whitfield')
 
     const team_uid = uidOf('team:icu-outreach')
-    await sandbox.faults.act({
-      as: personUid('mei'),
-      requests: [['team-change-level', { team_uid, level: 'PENDING_REQUEST' }]],
-    })
+    for (const name of ['hana', 'mei'])
+      await sandbox.faults.act({
+        as: personUid(name),
+        requests: [['team-change-level', { team_uid, level: 'PENDING_REQUEST' }]],
+      })
     await page.goto(`${teamPath('icu-outreach')}/people`)
-    const mei = page.locator('.member-row').filter({ hasText: 'Mei' })
+    const row = (name: string) => page.locator('.member-row').filter({ hasText: name })
+    const [hana, mei] = [row('Hana'), row('Mei')]
+    const { x, y } = (await hana.getByTestId('action:accept-request').boundingBox())!
+    await hana.getByTestId('action:accept-request').click()
+    await expect(hana.getByTestId('action:remove-member')).toBeAttached()
+    // A second press lets in nobody else.
+    await page.touchscreen.tap(x + 5, y + 5)
     await mei.getByTestId('action:accept-request').click()
     await expect(mei.getByTestId('action:remove-member')).toBeVisible()
     const overhang = await page.evaluate(() => {

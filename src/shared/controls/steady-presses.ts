@@ -35,8 +35,8 @@ export function useSteadyButtons(
   const places = () =>
     new Map(
       Array.from(buttons() ?? [], (button) => {
-        const { offsetLeft, offsetTop } = button as HTMLElement
-        return [button, `${offsetLeft} ${offsetTop}`]
+        const { x, y } = button.getBoundingClientRect()
+        return [button, `${x} ${y}`]
       }),
     )
 
