@@ -73,6 +73,10 @@ it('leaves the creator the conversation when no team is left, and lets them send
   expect(ask('amelia', 'team-remove-case', { team_uid, group_uid })).toEqual({})
   expect(group()).toMatchObject({ group_uid, case_keys: [], last_known_case_key: case_key })
   expect(ask('amelia', 'chat-history', { group_uid })).toMatchObject({ data: { length: 4 } })
+  const open = { cases: true, filters: { state: ['OPEN' as const], createdByUser: true } }
+  expect(ask('amelia', 'my-chat-groups', open)).toMatchObject({
+    data: expect.arrayContaining([expect.objectContaining({ group_uid })]),
+  })
 
   const share = { team_uid, case_id, new_team_uids: [icu], new_user_uids: [] }
   expect(ask('leila', 'team-share-case', share)).toHaveProperty('error')

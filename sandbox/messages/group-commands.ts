@@ -4,7 +4,7 @@ import type { FileObj } from '../../src/core/records/files'
 import type { ThreadMessage } from '../../src/core/records/messages'
 import { searchable } from '../../src/core/text'
 import { changeProfile } from '../account/accounts'
-import { caseFor, casesOf } from '../cases/case-records'
+import { allCasesOf, caseFor, casesOf } from '../cases/case-records'
 import { pinFile, threadPeople } from '../files/files'
 import type { SandboxGroup } from './group-records'
 import { groupFor, groupPeople, memberOf, openGroup, pushGroup } from './group-records'
@@ -41,7 +41,9 @@ const entryOf = (group: SandboxGroup | undefined, uid: string) =>
 /** Whether the conversation belongs to the list that is asked for. */
 function matches(world: World, group: SandboxGroup, filters: ChatGroupFilters, uid: string): boolean {
   const { archived, pinned, type, searchString = '', state, claimed, createdByUser } = filters
-  const cases = casesOf(world, group.group_uid)
+  const current = casesOf(world, group.group_uid)
+  // What no team has any more stays with its creator.
+  const cases = current.length ? current : allCasesOf(world, group.group_uid).slice(-1)
   const names = group.members.map((member) => world.people.get(member.user_uid)?.fullName)
   const text = searchable([group.label, ...names, ...cases.map((one) => one.subject)].join(' '))
   return (

@@ -4,7 +4,8 @@ import type { OrgLevel } from '../../src/core/records/orgs'
 import { changeProfile } from '../account/accounts'
 import type { SandboxOrg } from './org-records'
 import { isAdmin, isColleague, memberOf, notApproved, orgTeams, pushOrg, showPositions } from './org-records'
-import { pushTeam } from '../teams/team-records'
+import { setTeamLevels } from '../teams/team-levels'
+import { levelIn } from '../teams/team-records'
 import type { World } from '../world'
 
 /** Which level somebody gets who asks for one; nothing when that is not for them to decide. */
@@ -19,22 +20,22 @@ function ownLevel(world: World, org: SandboxOrg, uid: string, wanted: OrgLevel):
   return org.record.invite_only ? undefined : wanted
 }
 
-function leaveTeams(world: World, org: SandboxOrg, uid: string) {
-  for (const team of orgTeams(world, org.org_uid)) {
-    if (!team.members.some((member) => member.user_uid === uid)) continue
-    team.members = team.members.filter((member) => member.user_uid !== uid)
-    pushTeam(world, team, [uid])
-  }
-}
-
-function changeLevel(world: World, org: SandboxOrg, uid: string, { level, opts }: OrgLevelChange) {
+function changeLevel(
+  world: World,
+  org: SandboxOrg,
+  uid: string,
+  { level, opts }: OrgLevelChange,
+  by: string,
+) {
   const member = org.members.find((known) => known.user_uid === uid)
   if (!member) org.members.push({ user_uid: uid, level, date_joined: world.now() })
   else {
     if (member.level === 'REMOVED') member.date_joined = world.now()
     member.level = level
   }
-  if (level === 'REMOVED' && opts?.removeFromOrgTeams) leaveTeams(world, org, uid)
+  if (level === 'REMOVED' && opts?.removeFromOrgTeams)
+    for (const team of orgTeams(world, org.org_uid))
+      if (levelIn(team, uid)) setTeamLevels(world, team, [[uid, 'REMOVED']], by)
   if (!org.members.some((known) => isColleague(org, known.user_uid))) org.record.deleted = true
   showPositions(world, uid)
   // What the organisation has switched on comes and goes with the membership.
@@ -67,7 +68,9 @@ export function changeOrgLevel(world: World, change: OrgLevelChange, asker: stri
     if (given.includes(undefined)) return { error: 'Members join this organisation by invitation' }
     const refused = refusal(org, user_uids, level)
     if (refused) return { error: refused }
-    user_uids.forEach((uid, index) => changeLevel(world, org, uid, { ...change, level: given[index]! }))
+    user_uids.forEach((uid, index) =>
+      changeLevel(world, org, uid, { ...change, level: given[index]! }, asker),
+    )
     pushOrg(world, org_uid)
   }
   return {}

@@ -30,3 +30,13 @@ it('shows the carer of a patient what could be shared, and others only what is',
   expect(await shared('amelia')).toEqual(new Set([true, false]))
   expect(await shared('esther')).toEqual(new Set([true]))
 })
+
+it('takes whoever leaves with its teams out of their cases, too', () => {
+  const { world, ask, told } = testHospital()
+  const [team_uid, case_id] = [uidOf('team:icu-outreach'), 118]
+  expect(ask('tom', 'team-claim-case', { team_uid, case_id })).toEqual({})
+  const opts = { removeFromOrgTeams: true }
+  expect(ask('tom', 'org-change-level', { org_uids: [org_uid], level: 'REMOVED', opts })).toEqual({})
+  expect(world.cases.get(`${team_uid}:${case_id}`)).toMatchObject({ claimed_by: null })
+  expect(told('tom', 'update-unreads').at(-1)).toMatchObject({ teams: [], teamCases: { all: [] } })
+})

@@ -61,8 +61,25 @@ export function changeTeamLevel(world: World, change: TeamLevelChange, asker: st
   if (isGivingUp && !others.length && teamFor(world, team, asker).guest_case_counts?.OPEN)
     return { error: 'This is a guest team and has active cases' }
 
-  user_uids.forEach((uid, index) => {
-    const wanted = given[index]!
+  setTeamLevels(
+    world,
+    team,
+    user_uids.map((uid, index) => [uid, given[index]!]),
+    asker,
+  )
+  return {}
+}
+
+/** Everything that follows when people's levels in a team change. */
+export function setTeamLevels(
+  world: World,
+  team: KnownTeam,
+  levels: [uid: string, level: TeamLevel][],
+  by: string,
+): void {
+  const { team_uid } = team
+  const people = levels.map(([uid]) => uid)
+  for (const [uid, wanted] of levels) {
     const before = levelIn(team, uid)
     team.members = team.members.filter((member) => wanted !== 'REMOVED' || member.user_uid !== uid)
     const member = team.members.find((known) => known.user_uid === uid)
@@ -70,17 +87,16 @@ export function changeTeamLevel(world: World, change: TeamLevelChange, asker: st
     else if (wanted !== 'REMOVED')
       team.members.push({ user_uid: uid, level: wanted, last_read: team.last_msg_id ?? 0, mute: false })
     if (wanted === 'REMOVED' || wanted.endsWith('_INACTIVE')) freeClaims(world, team_uid, uid)
-    postTeamMessage(world, team_uid, asker, {
+    postTeamMessage(world, team_uid, by, {
       type: wanted === 'PENDING_REQUEST' ? 'TEAM_PENDING_JOIN' : 'TEAM_LOG',
-      logs: [`${userToken(uid)} ${describe(before, wanted, uid === asker)}`],
+      logs: [`${userToken(uid)} ${describe(before, wanted, uid === by)}`],
     })
-  })
+  }
   if (!team.members.length) setTeamDeleted(world, team, true)
 
-  pushTeam(world, team, user_uids)
+  pushTeam(world, team, people)
   pushOrg(world, team.org_uid)
-  pushUnreads(world, [...teamMembers(world, team_uid), ...user_uids])
-  return {}
+  pushUnreads(world, [...teamMembers(world, team_uid), ...people])
 }
 
 /** The cases of a team go with it, and come back with it; claims do not. */
