@@ -340,6 +340,73 @@ test('what a guest gathers or corrects outlives that the team closes the chat', 
   await expect(page.getByText('Your change was not saved: “She cannot come”')).toBeVisible()
 })
 
+test('an open page follows its team, and tells where an answer in a closed chat is', async ({
+  openAs,
+  sandbox,
+}) => {
+  const { case_id } = caseAbout(sandbox.world, 'Marion Tate: breathless for two weeks')
+  const amelia = await openAs('amelia', `/teams/${respiratory}/case/${case_id}`)
+  await amelia.getByTestId('action:close-case').click()
+  await amelia.getByTestId('action:confirm-close').click()
+  await expect(amelia.getByText('This case has been closed').first()).toBeVisible()
+
+  const page = await openAs('ruth', chat(respiratory, 'new'))
+  const [menu, open, closed] = ['toggle-menu', 'open', 'closed'].map((name) =>
+    page.getByTestId(`action:${name}`),
+  )
+  const countOf = (button?: Locator) => button!.locator('[data-count-item]')
+  const expectCount = (button: Locator | undefined, count: string) =>
+    expect(countOf(button)).toHaveAttribute('data-count-item', count)
+  await expectCount(menu, '1')
+
+  const team = sandbox.world.teams.get(respiratory)!
+  const isOpenAgain = { hide_closed_guest_cases: false, allow_guest_cases: true }
+  Object.assign(team, {
+    availability: 'Closed until 4 January: ring 000',
+    hide_closed_guest_cases: true,
+    allow_guest_cases: false,
+  })
+  sandbox.faults.drop({ code: 1006 })
+  await expect(page.getByText('ring 000')).toBeVisible()
+  await expect(page.getByTestId('action:new-case')).toHaveCount(0)
+  await expectCount(menu, '')
+
+  Object.assign(team, isOpenAgain)
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await expect(page.getByTestId('action:new-case')).toBeVisible()
+  await menu!.click()
+  await expectCount(open, '')
+  await expectCount(closed, '1')
+  await closed!.click()
+  await page.getByTestId('guest-menu').getByText('Marion Tate').click()
+  await expect(page.getByTestId('closed-case')).toBeVisible()
+  await expectCount(menu, '')
+})
+
+test('a question that the team answers itself keeps no guest from writing', async ({ openAs, sandbox }) => {
+  const one = caseAbout(sandbox.world, 'Marion Tate: breathless for two weeks')
+  one.identifiers = [
+    { uid: 'mrn', label: 'MRN', required: true },
+    { uid: 'ward', label: 'Ward' },
+  ]
+  const ask = { label: 'ASK_IDENTIFIERS', meta: { data: ['mrn', 'ward'] }, active: true, date_modified: 1 }
+  one.actionables = [{ ...ask, user_uid: one.user_uid }]
+  const page = await openAs('ruth', chat(respiratory, one.group_uid))
+  const answer = (label: string) => page.getByTestId(`identifier|${label}`).getByRole('textbox')
+  await answer('Ward').fill('7B')
+  await expect(composer(page)).toBeDisabled()
+
+  const identifiers = [{ ...one.identifiers[0]!, value: '7741902' }, one.identifiers[1]!]
+  await sandbox.faults.act({
+    as: personUid('amelia'),
+    requests: [['chat-group-update-identifiers', { group_uid: one.group_uid, identifiers }]],
+  })
+  await expect(answer('MRN')).toHaveValue('7741902')
+  await expect(answer('Ward')).toHaveValue('7B')
+  await write(page, 'She is on her way.')
+  await expect(messages(page)).toContainText('She is on her way.')
+})
+
 test('whoever loads the page anew while a chat is being made finds it, and makes no second one', async ({
   openAs,
   sandbox,

@@ -19,14 +19,14 @@ export function unreadCases(world: World, uid: string): Pick<Unreads, 'cases' | 
   const unread = [...world.cases.values()].filter(
     (one) => !isGone(world, one) && isUnread(world, one.group_uid, uid),
   )
-  const sent = unread.filter((one) => one.user_uid === uid)
+  const isGuest = !!world.people.get(uid)?.is_guest
+  const sent = unread.filter((one) => one.user_uid === uid || (isGuest && one.guest_uid === uid))
   const received = unread.filter((one) => one.user_uid !== uid && isTeamMember(world, one.team_uid, uid))
   const mine = received.filter((one) => one.claimed_by === uid && one.claimed_from_team === one.team_uid)
   const toMe = received.filter((one) => isOwnTeam(world, one, uid) && !mine.includes(one))
 
   const groups = (cases: SandboxCase[]) => [...new Set(cases.map((one) => one.group_uid))]
   const keys = (cases: SandboxCase[]) => cases.map((one) => one.case_key)
-  const isGuest = !!world.people.get(uid)?.is_guest
   return {
     cases: {
       all: groups(sent),

@@ -11,11 +11,10 @@ const team = (team_uid: string, myLevel: string, members: object[] = []) =>
 const org = (level: string, unreadPosts = 0, members: object[] = [], isFollower = false) =>
   ({ level, unreadPosts, members, isFollower }) as KnownOrg
 
-const setUp = (members: object = {}, isGuestApp = false) =>
+const setUp = (members: object = {}) =>
   testRoot({
     slices: [_notifications],
     answers: { 'user-unreads': { error: 'busy' } },
-    config: { isGuestApp },
     members: { myTeams: [], myOrgs: [], unreadIncomingCasesCount: 0, userObj: { token: 't' }, ...members },
   })
 
@@ -43,12 +42,6 @@ describe('the badge', () => {
     // 2 conversations, 3 cases, 1 team chat, 2 requests to a team, 1 organisation with news, 1 request to one
     expect(root.unreadNotifyNumber).toBe(10)
     expect(told).toHaveBeenLastCalledWith(10)
-  })
-
-  it('counts only their own cases for guests', () => {
-    const { root, push } = setUp({}, true)
-    push('update-unreads', { ...sets, cases: { ...sets.cases, guest: ['g3'] } })
-    expect(root.unreadNotifyNumber).toBe(1)
   })
 })
 

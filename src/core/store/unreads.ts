@@ -71,8 +71,6 @@ export const _notifications = rootMixin<UnreadsStore>()({
   computed: {
     unreadNotifyNumber() {
       const { groups, patients, cases, teams } = this.unreads
-      if (this.config.isGuestApp) return cases.guest.length
-
       let count = groups.all.length + patients.total.length
       count += cases.all.length + this.unreadIncomingCasesCount + cases.incomingSendToMe.length
 

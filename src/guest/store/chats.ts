@@ -35,6 +35,8 @@ export interface GuestChatsStore {
   readonly guestThreadsDisplay: GuestThread[]
   readonly openCaseBadgeCount: number
   readonly closedCaseBadgeCount: number
+  /** Of the menu and of the window: what cannot be opened is not counted. */
+  readonly unreadNotifyNumber: number
   readonly unreadGroupUids: string[]
 
   /** All open chats, since they are counted; of the closed ones the next page. */
@@ -42,9 +44,6 @@ export interface GuestChatsStore {
 }
 
 type ChatState = 'OPEN' | 'CLOSED'
-
-const countUnread = ({ unreads }: GuestRoot, threads: GuestThread[]) =>
-  threads.filter(({ group_uid }) => unreads.cases.guest.includes(group_uid)).length
 
 export const guestChatsMixin = rootMixin<GuestChatsStore, GuestRoot>()({
   ofUser: () => ({
@@ -68,7 +67,7 @@ export const guestChatsMixin = rootMixin<GuestChatsStore, GuestRoot>()({
       return this.allCaseThreads.flatMap((thread) => {
         const { original_guest_case_key: key, group_uid, cases } = thread
         const team_uid = key?.split(':')[0]
-        const _caseObj = cases.find((one) => one.team_uid === team_uid)
+        const _caseObj = cases.find((one) => one.team_uid === team_uid && one._loadState !== 'NOT_FOUND')
         if (!team_uid || !_caseObj) return []
         const _teamPublic = this.knownTeamPublic(team_uid, group_uid)
         return { ...thread, _caseObj, _routePath: `/chat/${team_uid}/${group_uid}`, _teamPublic }
@@ -89,11 +88,20 @@ export const guestChatsMixin = rootMixin<GuestChatsStore, GuestRoot>()({
     },
 
     openCaseBadgeCount() {
-      return countUnread(this, this.guestThreadsOpen)
+      const { guest } = this.unreads.cases
+      return this.guestThreadsOpen.filter(({ group_uid }) => guest.includes(group_uid)).length
     },
 
     closedCaseBadgeCount() {
-      return countUnread(this, this.guestThreadsClosed)
+      if (this.hideClosedGuestCases) return 0
+      // They are loaded when somebody looks at them, but all open ones are there.
+      const open = this.allCaseThreads.filter(({ case_state }) => case_state !== 'CLOSED')
+      const isOpen = (uid: string) => open.some(({ group_uid }) => group_uid === uid)
+      return this.unreads.cases.guest.filter((uid) => !isOpen(uid)).length
+    },
+
+    unreadNotifyNumber() {
+      return this.openCaseBadgeCount + this.closedCaseBadgeCount
     },
 
     unreadGroupUids() {

@@ -80,7 +80,9 @@ export const publicTeamsMixin = rootMixin<PublicTeamsStore, GuestRoot>()({
       if (this.currentTeamPublic?.isUnreachable) this.refreshCurrentTeam()
     }
     window.addEventListener('online', askAgain)
-    this.when(this, 'connected', askAgain)
+    // Nobody tells guests when the team changes its hours, or takes no new chats any more.
+    this.when(this, 'connected', () => this.refreshCurrentTeam())
+    document.addEventListener('visibilitychange', () => document.hidden || this.refreshCurrentTeam())
     // Before somebody has signed in, no connection tells that the line is back.
     this.$watch(
       () => this.currentTeamPublic?.isUnreachable,
