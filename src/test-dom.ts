@@ -1,4 +1,17 @@
-/** Mends the test DOM where the sanitiser relies on what every browser does. */
+/** Mends the test DOM where the client relies on what every browser does. */
+import { afterAll } from 'vitest'
+
+// A page that ends takes its timers along.
+const timers: ReturnType<typeof setTimeout>[] = []
+globalThis.setTimeout = new Proxy(setTimeout, {
+  apply(start, self, given) {
+    const timer = Reflect.apply(start, self, given)
+    timers.push(timer)
+    return timer
+  },
+})
+afterAll(() => timers.forEach(clearTimeout))
+
 if (typeof Document !== 'undefined') {
   const names: Record<number, string> = {
     3: '#text',
@@ -37,5 +50,3 @@ if (typeof Document !== 'undefined') {
   const { loadSanitizer } = await import('./core/sanitize')
   await loadSanitizer()
 }
-
-export {}
