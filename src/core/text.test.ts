@@ -30,7 +30,8 @@ test('angle brackets survive the way to the server and back', () => {
 test.each([
   ['@مريم عبد 5 mg now', '@\u2068مريم عبد\u2069 5 mg now'],
   ['@مريم عبد الآن 5', '@مريم عبد الآن 5'],
-])('a name from the right takes no dose along: %s', (text, shown) => {
+  ['Drug\tAM\tPM\nMetformin\t\t1 g', 'Drug | AM | PM\nMetformin |  | 1 g'],
+])('in a notification each dose keeps its place: %s', (text, shown) => {
   expect(notificationText(text)).toBe(shown)
 })
 

@@ -65,11 +65,11 @@ export const withKnownTags = (text: string): string =>
 const nameFromTheRight =
   /@([\p{sc=Arabic}\p{sc=Hebrew}]+(?: [\p{sc=Arabic}\p{sc=Hebrew}]+)*)(?=\P{L}*\p{sc=Latin})/gu
 
-/** A stored text where there is no markup. A name written from right to left leaves the dose after it where it is. */
+/** A stored text where there is no markup. No dose leaves its place beside a name from the right, or in a table. */
 export const notificationText = (text = ''): string =>
   text === '{emoji:thumbs-up}'
     ? '👍🏼'
-    : revertHtmlTags(revertEmoji(text)).replace(nameFromTheRight, '@\u2068$1\u2069')
+    : revertHtmlTags(revertEmoji(text)).replace(nameFromTheRight, '@\u2068$1\u2069').replaceAll('\t', ' | ')
 
 /** Marks of the writing direction can make an "exe" look like a "pdf". */
 export const plainFileName = (name: string): string =>
