@@ -102,12 +102,25 @@ test('a case that somebody else has just closed gets no second closing note', as
   expect([send.mock.calls, teamCloseCase.mock.calls]).toEqual([[], []])
 })
 
-test('a case that was closed although the answer was lost is not closed again, and a corrected note is not lost in silence', async () => {
+test('a case that was closed although the answer was lost is no failure', async () => {
   const onServer = { state: 'OPEN' }
-  const teamCloseCase = vi.fn(async () => {
+  const teamCloseCase = async () => {
     onServer.state = 'CLOSED'
     return lostReply()
-  })
+  }
+  const succeeded = vi.fn(({ error }: { error?: string }) => !error)
+  const onClose = vi.fn()
+  const members = { teamCloseCase, succeeded, getCaseConditions: () => ({ canClose: true }) }
+  const more = { state: 'OPEN', date_created: 1 }
+  const button = await open(members, { send: async () => true, onClose }, more, onServer)
+  button.click()
+  await vi.waitFor(() => expect(onClose).toHaveBeenCalled())
+  await vi.waitFor(() => expect(succeeded.mock.calls).toEqual([[{}]]))
+})
+
+test('a case that is closed some time after the answer was lost is not closed again, and a corrected note is not lost in silence', async () => {
+  const onServer = { state: 'OPEN' }
+  const teamCloseCase = vi.fn(async () => lostReply())
   const onClose = vi.fn()
   const warn = vi.fn()
   const members = { teamCloseCase, getCaseConditions: () => ({ canClose: true }), $toaster: { warn } }
@@ -116,6 +129,7 @@ test('a case that was closed although the answer was lost is not closed again, a
   button.click()
   await vi.waitFor(() => expect(teamCloseCase).toHaveBeenCalledOnce())
   await vi.waitFor(() => expect(button.disabled).toBe(false))
+  onServer.state = 'CLOSED'
   write('NIV at 8 PM')
   button.click()
   await vi.waitFor(() => expect(onClose).toHaveBeenCalledOnce())
