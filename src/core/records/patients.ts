@@ -109,12 +109,9 @@ export interface PatientProvider {
 export interface PatientSkel {
   patient_uid: string
   _clinical_info_trim: string | null
-  _dob: string | null
   _isInOrOutBound: boolean
   _logRead: boolean
   _name: string | null
-  /** The patient's number, or else their first identifier. */
-  _number: string | null
   _primaryCarer: string | null
   _read: boolean
   _s: string
@@ -137,11 +134,9 @@ export interface PatientSkel {
 
 export const PatientSkels = Upsertable<PatientSkel, 'patient_uid'>('patient_uid', {
   _clinical_info_trim: null,
-  _dob: null,
   _isInOrOutBound: false,
   _logRead: false,
   _name: null,
-  _number: null,
   _primaryCarer: null,
   _read: false,
   _s: '',

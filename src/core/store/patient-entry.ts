@@ -1,4 +1,3 @@
-import { dayOf } from '../dates'
 import type { PatientRecord } from '../protocol/patients'
 import type { PatientLevel, PatientSkel } from '../records/patients'
 import { pendingCare } from '../records/patients'
@@ -69,9 +68,7 @@ export function patientEntry(patient: PatientRecord, level: PatientLevel): Patie
     _status: inbound ?? outbound ?? level,
     _primaryCarer: subs.find((sub) => sub.level === 'PRIMARY')?.user_uid ?? null,
     _name: patientName(patient),
-    _number: patientNumber(patient),
     _s: [patientName(patient), clinical_info ?? '', placeText].join(' '),
-    _dob: patient.dob ? dayOf(patient.dob) : null,
     _clinical_info_trim: beginningOf(clinical_info ?? '', 110) || null,
     _read: read,
     _logRead: lastLogRead >= newestNote,

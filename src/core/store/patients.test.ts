@@ -334,8 +334,14 @@ it('joins read marks and sends none for the words of a route', async () => {
   ])
 })
 
-it('tells patients of one name apart by their birthdays, and twins by their numbers', () => {
-  const { root, push } = setUp()
+it('tells patients of one name apart by their birthdays, and twins by their numbers', async () => {
+  const looked = harold({
+    patient_uid: 'looked',
+    first_name: 'Baby',
+    dob: '2026-12-24',
+    patient_id: '5210001',
+  })
+  const { root, push } = setUp({ 'get-patient': { data: [looked] } })
   push('patient-push', [
     harold({ dob: '1951-08-09' }),
     harold({ patient_uid: 'son', first_name: ' harold', dob: '1980-01-01T00:00:00.000Z' }),
@@ -348,11 +354,14 @@ it('tells patients of one name apart by their birthdays, and twins by their numb
       identifiers: [{ label: 'MRN', value: '7741902' }],
     }),
   ])
+  root.knownPatient('looked')
+  await vi.advanceTimersByTimeAsync(50)
   expect([...root.marksOfNamesakes]).toEqual([
     ['harold', 'Aug 09 1951'],
     ['son', 'Jan 01 1980'],
     ['one', 'Dec 24 2026, 4410872'],
     ['other', 'Dec 24 2026, 7741902'],
+    ['looked', 'Dec 24 2026, 5210001'],
   ])
 })
 

@@ -23,7 +23,7 @@ import { rootMixin } from '../root-mixin'
 import { wordsOf } from '../text'
 import type { PatientCareStore } from './patient-care'
 import { _patientCare } from './patient-care'
-import { patientEntry, patientName } from './patient-entry'
+import { patientEntry, patientName, patientNumber } from './patient-entry'
 import type { PatientNotesStore } from './patient-notes'
 import { _patientNotes, withUnconfirmedNotes } from './patient-notes'
 
@@ -169,14 +169,14 @@ export const _patients = rootMixin<PatientRecordsStore>()({
       )
     },
     marksOfNamesakes() {
-      const byName = new Map<string, PatientSkel[]>()
-      for (const entry of this.myPatientSkelStore) {
-        const name = wordsOf(entry._name).join(' ')
-        byName.set(name, [...(byName.get(name) ?? []), entry])
+      const byName = new Map<string, PatientObj[]>()
+      for (const patient of this.patientObjStore) {
+        const name = wordsOf(patient._name).join(' ')
+        byName.set(name, [...(byName.get(name) ?? []), patient])
       }
-      const markOf = ({ _dob, _number }: PatientSkel, namesakes: PatientSkel[]) => {
-        const hasTwin = namesakes.filter((other) => other._dob === _dob).length > 1
-        return [formatCompactDate(_dob), hasTwin && _number].filter(Boolean).join(', ')
+      const markOf = (patient: PatientObj, namesakes: PatientObj[]) => {
+        const hasTwin = namesakes.filter(({ dob }) => dob === patient.dob).length > 1
+        return [formatCompactDate(patient.dob), hasTwin && patientNumber(patient)].filter(Boolean).join(', ')
       }
       return new Map(
         [...byName.values()]
