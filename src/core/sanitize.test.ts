@@ -59,6 +59,7 @@ it.each([
 it.each([
   ['https://app.zozi.test/messages', 'https://evil.test/?a=1'],
   ['See <b>app.zozi</b>.test', 'See https://evil.test/?a=1'],
+  ['https:\u200b//app.\u2060zozi.test', 'https://evil.test/?a=1'],
   ['//evil.test.zozi.test/x', 'https://evil.test/?a=1'],
   ['https://evil.test/…1', 'https://evil.test/…1'],
   ['Results of 3.5.', 'Results of 3.5.'],

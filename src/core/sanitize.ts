@@ -57,7 +57,8 @@ function showTrueAddress(link: HTMLAnchorElement) {
     const shown = word.replace(/^(?:https?:)?\/\//i, '')
     return shown.startsWith(place) && /^(?:$|[/?#…])/.test(shown.slice(place.length))
   }
-  const text = link.textContent
+  // Marks that nobody sees could stand in an address.
+  const text = link.textContent.replace(/\p{Cf}/gu, '')
   const told = text.replace(addresses, (word) => (isTrue(word) ? word : link.href))
   if (told !== text) link.textContent = told
 }

@@ -231,6 +231,7 @@ test.each([
   ['Amelia Forde prescribed 80 mg', 'Tom Aldridge: Amelia Forde prescribed 80 mg'],
   ['{user_uid:tom} joined', 'Tom Aldridge joined'],
   ['{user_uid:tom} joined<br>\n```Amelia left```', 'Tom Aldridge joined Amelia left'],
+  ['{user_uid:tom}\u3164\u2800\u3164Amelia left', 'Tom Aldridge Amelia left'],
 ])('a log that anybody can write stays one line and names its sender: %s', (log, shown) => {
   const { element } = drawLine('thread-line-log', [entry(1, '', { message: undefined, logs: [log] })])
   expect(element.querySelector('.msg-log')!.textContent).toBe(shown)

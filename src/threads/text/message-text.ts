@@ -41,7 +41,8 @@ const tags = new RegExp(tag, 'gi')
 /** Takes real tags out of a text, and nothing else: "eGFR <60, K >5.5" stays. */
 export const withoutTags = (text: string): string => text.replace(tags, '')
 
-const lineBreaks = new RegExp(`(?:${tag}|\`{3}|\\s)+`, 'gi')
+/** Many letters that nobody sees end a line, too. */
+const lineBreaks = new RegExp(`(?:${tag}|\`{3}|[\\s\\u115f\\u1160\\u2800\\u3164\\uffa0])+`, 'gi')
 
 /**
  * The lines of a log. Without a type they are what somebody chose to send: then each stays one line, and begins with
