@@ -32,7 +32,7 @@ export function toastCall({ $toaster }: Root, markup: string, callUid: string): 
   const otherTabs = new BroadcastChannel(`ignored ${callUid}`)
   const shown = $toaster.show(markup, {
     key: callUid,
-    duration: ringsFor,
+    duration: null,
     keepAlive: true,
     className: 'call-toast',
     onComplete() {
@@ -60,4 +60,5 @@ export function toastCall({ $toaster }: Root, markup: string, callUid: string): 
     ],
   })
   otherTabs.onmessage = () => shown.goAway(0)
+  setTimeout(() => shown.goAway(), ringsFor)
 }

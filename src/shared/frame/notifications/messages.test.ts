@@ -62,7 +62,7 @@ test('tells of what happens elsewhere, in the words that were written', async ()
   expect(await notify('open')).toEqual(shown)
 })
 
-test('a busy minute leaves the newest word of four conversations in sight', async () => {
+test('a busy minute leaves the newest word of two conversations in sight', async () => {
   const root = {
     $route: { params: {} },
     $toaster: ToasterAPI,
@@ -75,5 +75,5 @@ test('a busy minute leaves the newest word of four conversations in sight', asyn
       data: { type: 'chat-message', group_uid },
     })
   const texts = [...document.querySelectorAll('.toast:not(.toast--leaving) p')].map((p) => p.textContent)
-  expect(texts).toEqual(['b2', 'd1', 'e1', 'c2'])
+  expect(texts).toEqual(['e1', 'c2'])
 })

@@ -48,20 +48,9 @@ function shortened(text: string): string {
 const isSilent = ({ config }: Root, { silent, data }: NotificationPayload) =>
   config.buildInfo.appType === 'app' || !!silent || !soundingTypes.includes(data.type ?? '')
 
-/** So many toasts about messages are in sight; one for each conversation. */
-const mostToasts = 4
-const toasted: string[] = []
-
 /** What a toast is about: a newer one about the same takes its place. */
-function makeRoom(
-  { $toaster }: Root,
-  { type, group_uid, team_uid, case_id, patient_uid, postObj }: NotificationSubject,
-) {
-  const key = [type, group_uid ?? team_uid ?? patient_uid ?? postObj?.post_id, case_id].join()
-  toasted.splice(0, toasted.length, ...toasted.filter((other) => other !== key), key)
-  if (toasted.length > mostToasts) $toaster.close(toasted.shift()!)
-  return key
-}
+const keyOf = ({ type, group_uid, team_uid, case_id, patient_uid, postObj }: NotificationSubject) =>
+  [type, group_uid ?? team_uid ?? patient_uid ?? postObj?.post_id, case_id].join()
 
 const actionsFor = (root: Root, subject: NotificationSubject): ToastAction[] => [
   {
@@ -84,7 +73,7 @@ export async function toastNotify(root: Root, payload: NotificationPayload): Pro
   if (callUid) return toastCall(root, markup, callUid)
 
   const options = {
-    key: makeRoom(root, data),
+    key: keyOf(data),
     duration: $toaster.SLOW_SPEED,
     action: actionsFor(root, data),
   }

@@ -52,3 +52,26 @@ test('a call that is told of twice never rings beside itself', () => {
   for (const text of ['Tom calls', 'Tom calls again']) ToasterAPI.show(text, { key: 'call' })
   expect(texts()).toEqual(['Tom calls again'])
 })
+
+test('two toasts are in sight; news give way, what has failed and what stays until it is put away do not', () => {
+  const told: ['show' | 'error', string][] = [
+    ['show', 'News'],
+    ['error', 'Not sent'],
+    ['show', 'Later news'],
+    ['error', 'Not saved'],
+    ['show', 'Latest news'],
+  ]
+  ToasterAPI.warn('Given back', { duration: null })
+  const seen = told.map(([kind, text]) => {
+    ToasterAPI[kind](text)
+    return texts().slice(1).join()
+  })
+  expect(texts()[0]).toBe('Given back')
+  expect(seen).toEqual([
+    'News',
+    'News,Not sent',
+    'Not sent,Later news',
+    'Not sent,Not saved',
+    'Not sent,Not saved,Latest news',
+  ])
+})

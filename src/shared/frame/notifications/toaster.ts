@@ -76,6 +76,8 @@ const capIcons = {
 interface OpenToast extends ToastHandle {
   keepAlive: boolean
   key?: string
+  /** It leaves by itself. */
+  isPassing: boolean
   /** What `open` takes to show it again. */
   words: [kind: Kind, text: string, duration: number, options?: ToastOptions, key?: string]
 }
@@ -163,14 +165,29 @@ const FAST_SPEED = 1500
 const NORMAL_SPEED = 5000
 const SLOW_SPEED = 8000
 
+/** So many that leave by themselves are in sight. */
+const mostPassing = 2
+
 let openToasts: OpenToast[] = []
+
+/** The oldest news give way, what has failed only to what fails later: it would be gone before anybody has read it. */
+function makeRoom(kind: Kind) {
+  const passing = openToasts.filter((toast) => toast.isPassing && !toast.disposed())
+  if (passing.length < mostPassing) return
+  const news = passing.find(({ words: [other] }) => other !== 'error')
+  const oldest = news ?? (kind === 'error' ? passing[0] : undefined)
+  oldest?.goAway(0)
+}
 
 function open(...words: OpenToast['words']): ToastHandle {
   const [kind, text, duration, options = {}, key] = words
-  const handle = draw(kind, text, { duration, ...options })
+  const all = { duration, ...options }
+  const isPassing = all.duration !== null
+  if (isPassing) makeRoom(kind)
+  const handle = draw(kind, text, all)
   // Toasts that are gone would stay in memory for as long as nobody changes the screen.
   openToasts = openToasts.filter((toast) => !toast.disposed())
-  openToasts.push(Object.assign(handle, { keepAlive: !!options.keepAlive, key, words }))
+  openToasts.push(Object.assign(handle, { keepAlive: !!options.keepAlive, key, isPassing, words }))
   return handle
 }
 
