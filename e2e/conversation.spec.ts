@@ -93,7 +93,8 @@ test('a table keeps its columns, and struck doses stay struck, also when it is c
       table
         .getByText(text, { exact: true })
         .evaluate((cell) => cell.closest('span')!.getBoundingClientRect().x)
-    expect(await left('875 mg')).toBe(await left('Night'))
+    // The stored message takes the place of the one that is on its way.
+    await expect(async () => expect(await left('875 mg')).toBe(await left('Night'))).toPass()
     await expect(table.locator('s')).toHaveText(['Warfarin', '5 mg', '2 mg'])
     return table
   }
