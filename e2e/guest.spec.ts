@@ -381,6 +381,11 @@ test('an open page follows its team, and tells where an answer in a closed chat 
   await page.getByTestId('guest-menu').getByText('Marion Tate').click()
   await expect(page.getByTestId('closed-case')).toBeVisible()
   await expectCount(menu, '')
+
+  team.hide_closed_guest_cases = true
+  await page.reload()
+  await expect(page.getByText('The thread was not found.')).toBeVisible()
+  await expect(page.getByText('Your case has been closed.')).toHaveCount(0)
 })
 
 test('a question that the team answers itself keeps no guest from writing', async ({ openAs, sandbox }) => {

@@ -60,14 +60,15 @@ export const guestChatsMixin = rootMixin<GuestChatsStore, GuestRoot>()({
     },
 
     hideClosedGuestCases() {
-      return !!this.currentTeamPublic?.hide_closed_guest_cases
+      const { _loadState, hide_closed_guest_cases } = this.currentTeamPublic ?? {}
+      return _loadState === 'OK' && !!hide_closed_guest_cases
     },
 
     guestThreadsRaw() {
       return this.allCaseThreads.flatMap((thread) => {
         const { original_guest_case_key: key, group_uid, cases } = thread
         const team_uid = key?.split(':')[0]
-        const _caseObj = cases.find((one) => one.team_uid === team_uid && one._loadState !== 'NOT_FOUND')
+        const _caseObj = cases.find((one) => one.team_uid === team_uid)
         if (!team_uid || !_caseObj) return []
         const _teamPublic = this.knownTeamPublic(team_uid, group_uid)
         return { ...thread, _caseObj, _routePath: `/chat/${team_uid}/${group_uid}`, _teamPublic }
