@@ -5,7 +5,7 @@ import type { CaseThread } from '@/core/store/chat-lists'
 
 const ownCases: ChatGroupsQuery = { filters: { state: ['OPEN', 'CLOSED'], createdByUser: true } }
 
-/** The cases that the user has made since, as the server knows them now. */
+/** The cases that the user has made since and that a team still has, as the server knows them now. */
 export async function ownCasesSince(
   root: Root,
   since: number,
@@ -16,7 +16,7 @@ export async function ownCasesSince(
   if (error) return { error }
   // Those with the newest messages come first.
   if (hasMore && lastLoaded.last_message_timestamp! > since) return ownCasesSince(root, since, lastLoaded)
-  return { data: root.caseThreads.filter(({ date_created }) => date_created > since) }
+  return { data: root.caseThreads.filter(({ date_created, cases }) => date_created > since && cases.length) }
 }
 
 /** The answer that was lost when the case was made. */

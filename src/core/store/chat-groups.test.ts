@@ -181,24 +181,30 @@ describe('the list of conversations', () => {
 
 it('lists conversations about cases with their cases, by what the user has to do with them', () => {
   const claimed = { case_key: 'icu:1', group_uid: 'mine', claimed_by: me }
-  const cases: Record<string, object> = { 'icu:1': claimed, 'icu:2': { case_key: 'icu:2' } }
+  const gone = { case_key: 'gone:1', _loadState: 'NOT_FOUND', claimed_by: me }
+  const cases: Record<string, object> = { 'icu:1': claimed, 'icu:2': { case_key: 'icu:2' }, 'gone:1': gone }
   const knownCase = (keys: string | string[]) =>
     typeof keys === 'string' ? cases[keys] : keys.map((key) => cases[key])
   const { root } = setUp({}, { knownCase, toActionCases: [{ group_uid: 'asked' }] })
   const about = (name: string, more: Partial<ChatGroup>) => group(name, ['Tom'], { is_case: true, ...more })
   root.pushChatGroup([
-    about('mine', { case_keys: ['icu:1'], creator_uid: me, lastId: 3 } as Partial<ChatGroup>),
+    about('mine', { case_keys: ['gone:1', 'icu:1'], creator_uid: me, lastId: 3 } as Partial<ChatGroup>),
     about('asked', { case_keys: ['icu:2'], creator_uid: uid('Tom') }),
     about('lost', { last_known_case_key: 'icu:2', creator_uid: me }),
     about('other', { creator_uid: uid('Tom') }),
+    about('without a team', { case_keys: ['gone:1'], creator_uid: me }),
   ])
   const uids = (threads: ChatGroup[]) => threads.map(({ group_uid }) => group_uid)
   expect(root.myChatGroups).toEqual([])
-  expect(uids(root.allCaseThreads)).toEqual(['mine', 'asked', 'lost', 'other'])
+  expect(uids(root.allCaseThreads)).toEqual(['mine', 'asked', 'lost', 'other', 'without a team'])
   expect(uids(root.teamCaseThreads)).toEqual(['mine', 'asked'])
-  expect(uids(root.caseThreads)).toEqual(['mine', 'lost'])
+  expect(uids(root.caseThreads)).toEqual(['mine', 'lost', 'without a team'])
   expect(root.caseThreads[0]!.cases).toEqual([claimed])
-  expect(root.caseThreads[1]!._caseObjMissingTeams).toEqual({ case_key: 'icu:2' })
+  expect(root.caseThreads.map((thread) => thread._caseObjMissingTeams)).toEqual([
+    undefined,
+    { case_key: 'icu:2' },
+    gone,
+  ])
 })
 
 it('pins conversations by name and unpins one that is archived, once', async () => {

@@ -78,12 +78,16 @@ function complete(root: Root, group: ChatGroup) {
     Object.defineProperty(toRaw(group), field, accessor)
   }
   if (group.is_case) {
-    follow('cases', () => root.knownCase(group.case_keys))
+    const thread = group as CaseThread
+    // A team may have given the case up, or be gone.
+    follow('cases', () =>
+      root.knownCase(group.case_keys).filter(({ _loadState }) => _loadState !== 'NOT_FOUND'),
+    )
     follow('_caseObjMissingTeams', () => {
-      const { last_known_case_key, case_keys } = group
-      return last_known_case_key && !case_keys.length ? root.knownCase(last_known_case_key) : undefined
+      const last = group.last_known_case_key ?? group.case_keys.at(-1)
+      return last && !thread.cases.length ? root.knownCase(last) : undefined
     })
-    follow('_label', () => root.knownCase(group.case_keys)[0]?.subject)
+    follow('_label', () => thread.cases[0]?.subject)
   } else {
     follow('_label', () => nameOf(root, group).shown)
     follow('_s', () => nameOf(root, group).sorted)
