@@ -1,11 +1,12 @@
 import type { KnownOrg } from '@/core/records/orgs'
+import { isColleague } from '@/core/records/orgs'
 import { useI18n } from '@/core/region'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
 import { processHtmlTags } from '@/core/text'
 import { checklist, warning } from '@/shared/dialogs/prompt-markup'
+import { useLeaving } from '@/shared/forms/leaving'
 import { beginStay } from '@/shared/forms/stay'
-import { useSubmit } from '@/shared/forms/submit'
 import { removeOrgMember } from './levels'
 import { adminsOf, colleaguesOf } from './membership'
 
@@ -53,7 +54,11 @@ function explainStaying(root: MainRoot, isAlone: boolean, hasTeams: boolean) {
 /** How the user leaves an organisation. */
 export function useOrgLeaving() {
   const root = useRoot<MainRoot>()
-  const { submit } = useSubmit(undefined, { ofPage: true, inParallel: true })
+  const leave = useLeaving({
+    list: '/orgs',
+    refresh: () => root.getMyOrgs(),
+    isIn: (uid) => isColleague(root.knownOrg(uid)),
+  })
 
   /** Whether the user has left. */
   return async (org: KnownOrg): Promise<boolean> => {
@@ -78,8 +83,6 @@ export function useOrgLeaving() {
       while: () => org.level === level,
       outdated: 'Your membership has changed meanwhile',
     })
-    if (!(await answer) || !(await submit(() => removeMe(root, org)))) return false
-    void root.$router.push('/orgs')
-    return true
+    return (await answer) && leave(org.org_uid, () => removeMe(root, org))
   }
 }

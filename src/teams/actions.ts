@@ -5,13 +5,13 @@ import { useRoot } from '@/core/root'
 import { processHtmlTags } from '@/core/text'
 import { beginStay } from '@/shared/forms/stay'
 import { useSubmit } from '@/shared/forms/submit'
-import { useLeaving } from './leave'
+import { useTeamLeaving } from './leave'
 import { requestSetActive } from './set-active'
 
 /** What the user does about their own place in a team. Whoever sends it shows what the server refuses. */
 export function useTeamActions(teamObj: () => KnownTeam) {
   const root = useRoot<MainRoot>()
-  const { requestSetInactive, requestLeaveTeam } = useLeaving()
+  const { requestSetInactive, requestLeaveTeam } = useTeamLeaving()
   const { submit } = useSubmit(undefined, { inParallel: true })
 
   const joinTeam = () => root.teamRequestJoin(teamObj().team_uid)

@@ -5,6 +5,7 @@ import { useRoot } from '@/core/root'
 import { useSubmit } from '@/shared/forms/submit'
 import { casesAnyClaimedEnhancePrompt } from '@/shared/dialogs/prompt'
 import { checklist, guestTeamSteps, warning } from '@/shared/dialogs/prompt-markup'
+import { useLeaving } from '@/shared/forms/leaving'
 import { beginStay } from '@/shared/forms/stay'
 import { refreshGuestCases } from './guest-cases'
 import { adminsOf, belongingTo } from './membership'
@@ -55,10 +56,15 @@ function askToDelete(root: MainRoot, team: KnownTeam) {
 }
 
 /** How the user stops taking part in a team. */
-export function useLeaving() {
+export function useTeamLeaving() {
   const root = useRoot<MainRoot>()
   const { submit } = useSubmit('claimed-cases')
   const { submit: stop } = useSubmit(undefined, { ofPage: true, inParallel: true })
+  const leave = useLeaving({
+    list: '/teams',
+    refresh: () => root.getMyTeams(),
+    isIn: (uid) => isInTeam(root.knownTeam(uid).myLevel),
+  })
 
   /** The client need not know the team's cases: the server is asked. Nothing when it does not say. */
   async function hasClaimedCases({ team_uid, cases }: KnownTeam) {
@@ -115,17 +121,7 @@ export function useLeaving() {
     }
     const text =
       'Are you sure you want to leave?<br><strong>You will no longer have access to this team</strong>'
-    if (!(await isSure(team, 'Leave Team?', text, true))) return false
-    let hasLeft = false
-    // The news of it may lead to another page of the team before the answer comes.
-    await stop(
-      () => removeMe(root, team),
-      () => {
-        hasLeft = true
-        if (root.$route.path.startsWith(`/teams/${team.team_uid}`)) void root.$router.push('/teams')
-      },
-    )
-    return hasLeft
+    return (await isSure(team, 'Leave Team?', text, true)) && leave(team.team_uid, () => removeMe(root, team))
   }
 
   return { requestSetInactive, requestLeaveTeam }

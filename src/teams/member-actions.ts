@@ -6,13 +6,13 @@ import type { Outcome } from '@/shared/forms/submit'
 import type { Role } from '@/shared/people/change-role'
 import { requestChangeRole } from '@/shared/people/change-role'
 import { whilePlaceStays } from '@/shared/people/place-question'
-import { useLeaving } from './leave'
+import { useTeamLeaving } from './leave'
 import { adminsOf } from './membership'
 
 /** What an admin does about the people of a team. Whoever sends it shows what the server refuses. */
 export function useTeamMemberActions(teamObj: () => KnownTeam) {
   const root = useRoot<MainRoot>()
-  const { requestLeaveTeam } = useLeaving()
+  const { requestLeaveTeam } = useTeamLeaving()
 
   const isMeAndAdmin = ({ user_uid, level }: TeamMember) =>
     user_uid === root.userObj.user_uid && level === 'ADMIN'

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { reactive } from 'vue'
 import type { KnownTeam, TeamLevel, TeamMember } from '@/core/records/teams'
 import { KnownTeams } from '@/core/records/teams'
+import { lostReply } from '@/core/socket/messages'
 import { Prompt } from '@/shared/dialogs/prompt'
 import { mount, unguarded } from '@/shared/test-mount'
 import { useTeamActions } from './actions'
@@ -163,7 +164,9 @@ test('nothing is asked while the server does not say whether cases are lost', as
 test.each([
   ['goes to the list', {}, '/teams/icu/chat', [['/teams']]],
   ['goes to the list also from where the news has led', {}, '/teams/icu/people', [['/teams']]],
+  ['goes to the list also when the answer was lost', lostReply(), '/teams/icu/people', [['/teams']]],
   ['stays where they are when the server refuses', { error: 'Not now' }, '/teams/icu/chat', []],
+  ['stays where they are when the server has not heard of it', lostReply(), '/teams/icu/chat', []],
   ['is left alone on another page', {}, '/messages', []],
 ])('whoever leaves a team %s', async (_, reply, path, pushed) => {
   const $route = { path: '/teams/icu/chat', params: {} }
@@ -171,7 +174,9 @@ test.each([
     $route.path = path
     return reply
   })
-  const { requestLeaveTeam, root } = actionsOf(teamOf(me('MEMBER')), { teamRemoveMember, $route })
+  const team = teamOf(me('MEMBER'))
+  const getMyTeams = async () => void (team.myLevel = $route.path.endsWith('people') ? 'REMOVED' : 'MEMBER')
+  const { requestLeaveTeam, root } = actionsOf(team, { teamRemoveMember, getMyTeams, $route })
   void requestLeaveTeam()
   await asked()
   yes().click()
