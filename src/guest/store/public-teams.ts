@@ -76,13 +76,14 @@ export const publicTeamsMixin = rootMixin<PublicTeamsStore, GuestRoot>()({
   created() {
     // At once: the start of the page waits for the answer.
     this.$watch('$route.path', () => this.refreshCurrentTeam(), { flush: 'sync' })
+    // Nobody tells guests when the team changes its hours, or takes no new chats any more. What is asked already is
+    // not asked anew: the page waits for it.
     const askAgain = () => {
-      if (this.currentTeamPublic?.isUnreachable) this.refreshCurrentTeam()
+      if (this.currentTeamPublic?._loadState !== 'LOAD') this.refreshCurrentTeam()
     }
     window.addEventListener('online', askAgain)
-    // Nobody tells guests when the team changes its hours, or takes no new chats any more.
-    this.when(this, 'connected', () => this.refreshCurrentTeam())
-    document.addEventListener('visibilitychange', () => document.hidden || this.refreshCurrentTeam())
+    this.when(this, 'connected', askAgain)
+    document.addEventListener('visibilitychange', () => document.hidden || askAgain())
     // Before somebody has signed in, no connection tells that the line is back.
     this.$watch(
       () => this.currentTeamPublic?.isUnreachable,
