@@ -31,6 +31,8 @@ export interface BusEvents {
   'incoming-notification': unknown
   'incoming-push-notification': unknown
   'reregister-push-service': unknown
+  /** Somebody's uid. Their profile holds more than the record that came. */
+  'contact-updated': string
   /** The uid whose picture changed. */
   'force-image-update': string
   'on-case-update': {

@@ -7,6 +7,7 @@ import { loadPage, pageOf } from '../paged-list'
 import { perRoot, perUser, stayAt } from '../per-root'
 import { insist } from '../persevere'
 import { persist } from '../persist'
+import { isSame } from '../plain'
 import type { Envelope, PushHandlers } from '../protocol'
 import type {
   PatientCursor,
@@ -293,7 +294,12 @@ export const _patients = rootMixin<PatientRecordsStore>()({
     },
 
     'on-patient-push'(patients) {
+      const entries = PatientSkels(this.myPatientSkelStore)
+      const isRetagged = [patients]
+        .flat()
+        .some(({ patient_uid, tags }) => tags && !isSame(tags, entries.get(patient_uid)?.tags ?? []))
       this.pushPatient(patients)
+      if (isRetagged) void this.getMyPatientsTags()
     },
 
     'on-patient-retract'(uids) {

@@ -75,11 +75,13 @@ export const teamThreads = perRoot(
       fetchChunk: (team_uid, query) => history(root, team_uid, query),
       fetchSingle: (team_uid, msg_id) => root.wsApi('get-team-message', { team_uid, msg_id }),
       newestId: (team_uid) => storedTeam(team_uid)?.last_msg_id ?? 0,
-      raiseNewest(team_uid, { msg_id, timestamp }) {
+      raiseNewest(team_uid, { msg_id, timestamp, user_uid }) {
         const team = storedTeam(team_uid)
         if (!team || msg_id <= (team.last_msg_id ?? 0)) return
         team.last_msg_id = msg_id
         team.last_message_timestamp = timestamp
+        // Whoever writes has read what stands above.
+        if (user_uid) root.updateTeamLastRead({ team_uid, user_uid, last_read: timestamp })
       },
       deliver: ({ team_uid, key, body: { message, meta } }) =>
         root.wsApi('send-team-message', { team_uid: team_uid!, message: message!, key: key!, meta }),

@@ -134,14 +134,17 @@ export const _teams = rootMixin<TeamRecordsStore>()({
       const known = KnownTeams(this.knownTeamsStore)
       const list = [teams].flat().map((team) => this.teamMutate(team))
       const outdated: string[] = []
-      for (const { team_uid, myLevel } of list) {
-        const tookPart = takesPart(known.get(team_uid)?.myLevel)
-        if (myLevel === undefined || tookPart === takesPart(myLevel)) continue
+      const isActive = ({ myLevel, deleted }: Partial<KnownTeam>) => takesPart(myLevel) && !deleted
+      for (const team of list) {
+        const { team_uid } = team
+        const before = known.get(team_uid) ?? {}
+        const tookPart = isActive(before)
+        if (tookPart === isActive({ ...before, ...team })) continue
         if (tookPart) interruptTeamThread(this, team_uid)
-        // Whoever leaves may no longer see its cases, and whoever comes back may again.
-        const before = tookPart ? 'OK' : 'NOT_FOUND'
+        // Whoever leaves may no longer see its cases, and whoever comes back may again: so does a team that is deleted.
+        const outdatedState = tookPart ? 'OK' : 'NOT_FOUND'
         for (const { case_key, _loadState } of this.casesStore)
-          if (_loadState === before && case_key.startsWith(`${team_uid}:`)) outdated.push(case_key)
+          if (_loadState === outdatedState && case_key.startsWith(`${team_uid}:`)) outdated.push(case_key)
       }
       known.upsert(list, 'COMPARE')
       void this.getKnownCase(outdated)

@@ -234,6 +234,8 @@ export class Threads<M extends ThreadMessage> {
     const run = list && this.runOf(list)
     if (run?.awaited) run.corrected.push(message)
     this.replaceHeld(uid, message)
+    // Somebody may have pinned or removed one of its files.
+    if (message.body.attachedMedia?.length) this.kind.root._filesRefresh(uid)
   }
 
   /** What became of a new version that was sent. When it has been pushed already, only the answer was lost. */

@@ -280,6 +280,7 @@ export const _users = rootMixin<UsersStore>()({
 
     'on-update-contact'(user) {
       KnownUsers(this.knownUserStore).upsert(user, 'COMPARE')
+      this.trigger('contact-updated', user.user_uid!)
     },
 
     'on-remove-contact'(uid) {

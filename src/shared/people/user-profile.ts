@@ -30,8 +30,10 @@ export function useExtendedUserObj(userUid: () => string) {
     if (reply) isFailed.value = fetched.value?.uid !== uid
   }
 
-  watch(userObjRaw, getExtendedUserObj, { immediate: true, deep: true })
+  const ownRecord = () => userUid() === root.userObj.user_uid && root.userObj
+  watch([userUid, ownRecord], getExtendedUserObj, { immediate: true })
   useWhen('connected', getExtendedUserObj)
+  useWhen('contact-updated', (uid) => uid === userUid() && getExtendedUserObj())
 
   return { userObjRaw, extendedUserObj, getExtendedUserObj, isFailed }
 }
