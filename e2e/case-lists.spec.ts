@@ -173,6 +173,19 @@ test('whoever closes the tab in which a case waits for the line hears in another
   await expect(other.getByTestId('input:subject')).toHaveValue('Blood gas 7.19')
 })
 
+test('a case moves up in "Recent" as soon as somebody writes in it', async ({ openAs, sandbox }) => {
+  const page = await openAs('amelia', '/cases')
+  await tab(page, 'INCOMING').click()
+  await page.getByTestId(/^action:switch-input/).click()
+  const last = rows(page).nth(3)
+  await expect(last).toBeVisible()
+  const subject = (await last.getAttribute('data-qe-new'))!.split('|')[1]!
+  const { group_uid } = [...sandbox.world.cases.values()].find((one) => one.subject === subject)!
+  const message = { group_uid, message: 'Seen, thank you', key: 1 }
+  await sandbox.faults.act({ as: personUid('amelia'), requests: [['send-chat-message', message]] })
+  await expect(rows(page).first()).toContainText(subject)
+})
+
 test('the Inbox is filtered, searched and sorted, also on a phone', async ({ openAs }) => {
   const page = await openAs('amelia', '/cases')
   await tab(page, 'INCOMING').click()

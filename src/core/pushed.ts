@@ -75,7 +75,11 @@ const newsIn: { [N in PushName]: (data: Pushes[N]) => News[] } = {
   'updated-chat-message': nothing,
   'new-team-message': nothing,
   'updated-team-message': nothing,
-  'new-chat-group': about('group', (group) => !!group.members),
+  'new-chat-group': (group) => [
+    ...about('group', (one) => !!one.members)(group),
+    // It also tells when their cases were last talked about.
+    ...part('case')(group.case_keys ?? []),
+  ],
   // Nobody reads backwards: the later mark stays.
   'chat-last-read': nothing,
   'team-message-last-read': nothing,

@@ -10,6 +10,7 @@ import type { ChatGroupCursor, ChatGroupsQuery, ChatPushes } from '../protocol/m
 import type { NoteReader } from '../records/closing-note'
 import { hiddenNoteText, hidesNote } from '../records/closing-note'
 import type { ChatGroup, LastMessage } from '../records/messages'
+import { Cases } from '../records/cases'
 import { ChatThreadGroups } from '../records/messages'
 import { tidyBody } from '../records/tidy-body'
 import type { Root } from '../root'
@@ -194,6 +195,11 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
         }
       }
       this.bulkCaseInit(unique(entries.flatMap((entry) => entry.case_keys ?? [])))
+      // Of each message in a case only its conversation is told.
+      const talks = entries.flatMap(({ case_keys = [], last_message_timestamp, last_chats }) =>
+        case_keys.map((case_key) => ({ case_key, last_message_timestamp, last_chats })),
+      )
+      Cases(this.casesStore).upsert(talks, 'COMPARE')
       arrangeGroups(this, store.upsert(entries, 'COMPARE'))
       for (const group_uid of noLongerPinned) unpin(this, group_uid)
     },
