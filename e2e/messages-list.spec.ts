@@ -44,7 +44,7 @@ test('the next conversations come as the list is scrolled', async ({ openAs }) =
   await row(page, 'Ward 7B Respiratory').hover()
   await expect(async () => {
     await page.mouse.wheel(0, 5000)
-    await expect(rows(page).last()).toContainText('Victor', { timeout: 100 })
+    await expect(rows(page).last()).toContainText('Victor Lang', { timeout: 100 })
   }).toPass()
 })
 
@@ -101,6 +101,24 @@ test('a conversation is archived and restored', async ({ openAs }) => {
   await act('restore')
   await page.getByTestId('action:clear').last().click()
   await expect(conversation).toBeVisible()
+})
+
+test('what is pinned or unpinned in one tab is so in the other', async ({ openAs }) => {
+  const page = await openAs('amelia', '/messages')
+  const other = await page.context().newPage()
+  await other.goto('/messages')
+  const turn = async (tab: Page, action: 'pin' | 'unpin') => {
+    await row(tab, 'Victor Lang').hover()
+    await row(tab, 'Victor Lang').getByTestId(`action:${action}`).click()
+  }
+  const inMenu = (tab: Page) => tab.getByTestId('item-msg-group|Victor Lang')
+  await search(page, 'victor')
+  await turn(page, 'pin')
+  await expect(inMenu(other)).toBeVisible()
+  await search(other, 'victor')
+  await turn(other, 'unpin')
+  await expect(inMenu(page)).toHaveCount(0)
+  await expect(row(page, 'Victor Lang').getByTestId('action:pin')).toHaveCount(1)
 })
 
 test('a new group is opened, and offered when the same people are picked again', async ({

@@ -66,19 +66,8 @@ function setupGlobalDisplays(root: MainRoot) {
   update(root.$route)
 }
 
-async function setPinnedGroups(root: MainRoot, group_uid: string, pinned: string[]) {
-  const answer = pinned.length
-    ? root.userAttrAdd('pinnedMsgGroups', pinned)
-    : root.userAttrRemove('pinnedMsgGroups')
-  const mark = () => {
-    const group = root.myChatGroups.find((known) => known.group_uid === group_uid)
-    if (group) root.pushChatGroup(group)
-  }
-  mark()
-  const reply = await answer
-  if (reply.error) mark()
-  return reply
-}
+const setPinnedGroups = (root: MainRoot, pinned: string[]) =>
+  pinned.length ? root.userAttrAdd('pinnedMsgGroups', pinned) : root.userAttrRemove('pinnedMsgGroups')
 
 export const rootUiStateMixin = rootMixin<FrameStore, MainRoot>()({
   mixins: [listFilters, filterPills, onboarding],
@@ -145,14 +134,16 @@ export const rootUiStateMixin = rootMixin<FrameStore, MainRoot>()({
     async pinMsgGroup(group_uid) {
       const pinned = this.userAttr.pinnedMsgGroups ?? []
       if (pinned.includes(group_uid)) return {}
-      return setPinnedGroups(this, group_uid, [...pinned, group_uid])
+      return setPinnedGroups(this, [...pinned, group_uid])
     },
 
     async unpinMsgGroup(group_uid) {
       const pinned = this.userAttr.pinnedMsgGroups ?? []
       if (!pinned.includes(group_uid)) return {}
-      const others = pinned.filter((uid) => uid !== group_uid)
-      return setPinnedGroups(this, group_uid, others)
+      return setPinnedGroups(
+        this,
+        pinned.filter((uid) => uid !== group_uid),
+      )
     },
   },
 })

@@ -223,6 +223,16 @@ it('pins conversations by name and unpins one that is archived, once', async () 
   ])
 })
 
+it('asks for a conversation that was pinned elsewhere', async () => {
+  const { root, answers } = setUp()
+  root.trigger('connected')
+  await vi.advanceTimersByTimeAsync(0)
+  answers['my-chat-groups'] = ({ group_uid }) => ({ data: group_uid ? [group(group_uid, ['Tom'])] : [] })
+  root.userAttr.pinnedMsgGroups = ['a']
+  await vi.advanceTimersByTimeAsync(100)
+  expect(root.pinnedMsgGroups).toMatchObject([{ group_uid: 'a', _pinned: true }])
+})
+
 it('asks for an unknown conversation once, and again only after a reconnect', async () => {
   const { root, answers, sentData } = setUp()
   const asked = () => sentData('my-chat-groups').filter((query) => query.group_uid === 'a').length

@@ -165,6 +165,15 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
     })
     if (this.config.isGuestApp) return
     loadOnConnection(this, () => this.getMyMessageGroups({ filters: { archived: false, pinned: true } }))
+    // Another device may pin what this page has not loaded.
+    this.$watch(
+      () => this.userAttr.pinnedMsgGroups,
+      (pinned = []) => {
+        const groups = ChatThreadGroups(this.chatThreadGroupsStore)
+        if (this.wsReady('my-chat-groups'))
+          void this.getKnownChatGroups(pinned.filter((group_uid) => !groups.has(group_uid)))
+      },
+    )
   },
 
   methods: {
@@ -185,10 +194,9 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
           const entry = derived(group, known, me)
           // A user who comes back to a group has missed messages: new ones must not follow the old ones.
           if (known?._myRemoved && entry._myRemoved === false) this.resetGroupMessages(group_uid)
-          const isPinned = !entry.case_state && pinned.includes(group_uid)
           const isLeft = !!entry.isArchived || !!entry._myRemoved
-          if (isPinned && isLeft) noLongerPinned.push(group_uid)
-          entries.push({ ...entry, _pinned: isPinned && !isLeft })
+          if (isLeft && pinned.includes(group_uid)) noLongerPinned.push(group_uid)
+          entries.push(entry)
         } catch (error) {
           console.error('Part of a conversation is not readable', group_uid, error)
           entries.push(group)

@@ -63,6 +63,10 @@ const isCase = (group: ChatGroup) => group.is_case
 const newestFirst = (a: ChatGroup, b: ChatGroup) =>
   (b._lastMessage.timestamp ?? 0) - (a._lastMessage.timestamp ?? 0)
 
+/** Nobody pins what is put away or left. */
+const isPinned = (root: Root, { group_uid, isArchived, _myRemoved }: ChatGroup) =>
+  !isArchived && !_myRemoved && !!root.userAttr.pinnedMsgGroups?.includes(group_uid)
+
 const completed = new WeakSet<object>()
 
 /**
@@ -91,6 +95,7 @@ function complete(root: Root, group: ChatGroup) {
   } else {
     follow('_label', () => nameOf(root, group).shown)
     follow('_s', () => nameOf(root, group).sorted)
+    follow('_pinned', () => isPinned(root, group))
   }
 }
 

@@ -35,7 +35,7 @@ it.each(Object.entries(commands))('%s: a refusal goes to whoever sent it', async
   const { root, toasts } = testRoot({
     slices: [_chatGroups, _rtc, _patients, _teams, _teamLevels, _cases, _orgs, _integrations, _users],
     answers: { [name]: { errors: { name: 'Too long' } } },
-    members: { userObj: { user_uid: 'amelia' } },
+    members: { userObj: { user_uid: 'amelia' }, userAttr: { features: [] } },
   })
   expect(await send(root)).toMatchObject({ error: 'Please fix error', errors: { name: 'Too long' } })
   expect(toasts).toEqual([])

@@ -3,7 +3,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest'
 import type { BusEvent } from '../event-bus'
 import { persist } from '../persist'
 import type { Envelope, ReplyOf } from '../protocol'
-import type { StoredSession } from '../records/own-user'
+import type { StoredSession, UserAttr } from '../records/own-user'
 import { testRoot } from './test-root'
 import { _user } from './user'
 
@@ -97,6 +97,69 @@ describe('attributes', () => {
     await refused
     expect(root.userAttr.pinnedMsgGroups).toEqual(['icu', 'night'])
     expect(sentData('user-put-user-attr').at(-1)).toEqual({ key: 'pinnedMsgGroups', value: ['icu', 'night'] })
+  })
+
+  it('stay as they were changed while the server tells of an older change', async () => {
+    const { root, push } = signedIn({ 'user-put-user-attr': () => new Promise(() => {}) })
+    for (const group_uid of ['icu', 'ward', 'night']) {
+      void root.userAttrAdd('pinnedMsgGroups', [...(root.userAttr.pinnedMsgGroups ?? []), group_uid])
+      push('update-user', {
+        ...amelia,
+        user_attr: { features: [], pinnedMsgGroups: ['icu'], focusMode: true },
+      })
+    }
+    expect(root.userAttr).toMatchObject({ pinnedMsgGroups: ['icu', 'ward', 'night'], focusMode: true })
+  })
+
+  it('end as the server has them, whatever is refused, lost or changed elsewhere, and whichever word comes first', async () => {
+    vi.useFakeTimers()
+    for (let seed = 1; seed <= 300; seed++) {
+      let state = seed
+      const random = (below: number) => {
+        state = (state * 48271) % 2147483647
+        return state % below
+      }
+      let kept: Partial<UserAttr> = {}
+      let lastPush = 0
+      const steps: string[] = []
+      const later = <R>(reply: R) => new Promise<R>((resolve) => setTimeout(() => resolve(reply), random(50)))
+      const change = (key: string, value: unknown) => {
+        kept = { ...kept, [key]: value }
+        const profile = { ...amelia, features: [], locations: [], user_attr: kept }
+        lastPush = Math.max(lastPush, Date.now() + random(50))
+        setTimeout(() => push('update-user', profile), lastPush - Date.now())
+      }
+      const answer = (key: string, value: unknown) => {
+        const fate = random(8)
+        if (fate) change(key, value)
+        return later(fate > 1 ? {} : { error: fate ? 'Lost' : 'Refused' })
+      }
+      const { app, root, push } = signedIn({
+        'user-put-user-attr': ({ key, value }) => answer(key, value),
+        'user-remove-user-attr': ({ key }) => answer(key, undefined),
+        'my-profile': () => later({ data: { ...amelia, user_attr: kept } }),
+        'user-settings': {},
+      })
+      await vi.advanceTimersByTimeAsync(100)
+      for (let step = 0; step < 12; step++) {
+        const key = ['pinnedMsgGroups', 'focusMode'][random(2)]!
+        const value = key === 'focusMode' || [['icu'], ['ward'], ['icu', 'ward']][random(3)]
+        const [name, act] = (
+          [
+            ['put', () => root.userAttrAdd(key, value)],
+            ['remove', () => root.userAttrRemove(key)],
+            ['elsewhere', () => change(key, value)],
+          ] as const
+        )[random(3)]!
+        steps.push(`${name} ${key} ${String(value)}`)
+        void act()
+        await vi.advanceTimersByTimeAsync(random(40))
+      }
+      await vi.advanceTimersByTimeAsync(1000)
+      expect(root.userAttr, `seed ${seed}: ${steps.join(', ')}`).toEqual({ features: [], ...kept })
+      app.unmount()
+    }
+    vi.useRealTimers()
   })
 
   it('come back when they cannot be removed', async () => {

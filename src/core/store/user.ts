@@ -2,7 +2,7 @@ import { toRaw } from 'vue'
 import { addRootClass, removeRootClass } from '../document-root'
 import type { MsTeamsContext } from '../ms-teams'
 import { getMsTeamsContext, msTeamsHost } from '../ms-teams'
-import { perRoot } from '../per-root'
+import { perRoot, perUser, stayAt } from '../per-root'
 import { persist } from '../persist'
 import { loadOnConnection } from '../persevere'
 import type { Envelope, PushHandlers } from '../protocol'
@@ -107,14 +107,6 @@ const withFeatures = (attributes?: Partial<UserAttr>): UserAttr => ({
   features: attributes?.features ?? [],
 })
 
-const setAttribute = (root: Root, key: string, value: unknown) =>
-  root.updateUserAttrStore({ ...toRaw(root.userAttrStore), [key]: value })
-
-const withoutAttribute = (attributes: UserAttr, key: string): Partial<UserAttr> => {
-  const { [key]: _, ...others } = attributes
-  return others
-}
-
 const asList = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 
 /** A list without what a refused change had put in or taken out, which later changes have taken along. */
@@ -123,21 +115,42 @@ function withoutChange(list: unknown[], refused: unknown[], before: unknown[]): 
   return [...kept, ...before.filter((entry) => !refused.includes(entry) && !list.includes(entry))]
 }
 
+/** The attributes whose changes are on their way. */
+const changing = perUser(() => new Map<string, { requests: number; isDoubtful: boolean }>())
+
+/** What the server says may be older than a change that is on its way. */
+function withChanges(root: Root, attributes: Partial<UserAttr>): Partial<UserAttr> {
+  const all = { ...attributes }
+  for (const [key, change] of changing(root)) {
+    all[key] = toRaw(root.userAttrStore)[key]
+    change.isDoubtful = !isSame(all[key], attributes[key])
+  }
+  return all
+}
+
 /** Changes one attribute at once and takes only this one back when the server refuses. */
 async function changeAttribute(root: Root, key: string, value: unknown, request: () => Promise<Envelope>) {
-  const before = toRaw(root.userAttrStore)
-  const { token } = root.userObjStore
-  if (value === undefined) root.updateUserAttrStore(withoutAttribute(before, key))
-  else setAttribute(root, key, value)
+  const isHere = stayAt(root)
+  const show = (shown: unknown) => root.updateUserAttrStore({ ...toRaw(root.userAttrStore), [key]: shown })
+  const before = toRaw(root.userAttrStore)[key]
+  const change = changing(root).get(key) ?? { requests: 0, isDoubtful: false }
+  changing(root).set(key, change)
+  change.requests++
+  show(value)
   const reply = await request()
-  if (!reply.error || root.userObjStore.token !== token) return reply
-  const now = toRaw(root.userAttrStore[key])
-  if (now !== toRaw(value)) {
-    if (!Array.isArray(now)) return reply
-    const mended = withoutChange(now, asList(value), asList(before[key]))
-    if (!isSame(mended, now)) void root.userAttrAdd(key, mended)
-  } else if (key in before) setAttribute(root, key, before[key])
-  else root.updateUserAttrStore(withoutAttribute(toRaw(root.userAttrStore), key))
+  if (!isHere()) return reply
+  if (reply.error) {
+    change.isDoubtful = true
+    const now = toRaw(root.userAttrStore)[key]
+    if (now === value) show(before)
+    else if (Array.isArray(now)) {
+      const mended = withoutChange(now, asList(value), asList(before))
+      if (!isSame(mended, now)) void root.userAttrAdd(key, mended)
+    }
+  }
+  if (--change.requests) return reply
+  changing(root).delete(key)
+  if (change.isDoubtful) void loadProfile(root)
   return reply
 }
 
@@ -156,8 +169,9 @@ async function loadProfile(root: Root): Promise<Envelope> {
   // Who has signed out meanwhile stays signed out.
   if (now.token !== before.token) return {}
   // What was pushed or pinned meanwhile is newer than the answer.
-  const newer = Object.entries(now).filter(([field, value]) => value !== before[field as keyof OwnUser])
-  root.setUserObj({ ...data, ...Object.fromEntries(newer) }, 'syncUserObj')
+  const isCurrent = (field: string) => now[field as keyof OwnUser] === before[field as keyof OwnUser]
+  const current = Object.entries(data).filter(([field]) => isCurrent(field))
+  root.setUserObj(Object.fromEntries(current), 'syncUserObj')
   root.trigger('user-obj-ready')
   return {}
 }
@@ -232,7 +246,7 @@ export const _user = rootMixin<OwnUserStore>()({
     setUserObj(user) {
       const before = toRaw(this.userObjStore)
       const merged: OwnUser = { ...before, ...user }
-      merged.user_attr = withFeatures(merged.user_attr)
+      merged.user_attr = withFeatures(user.user_attr ? withChanges(this, user.user_attr) : merged.user_attr)
       // Nearly every view reads the own user: only news may wake them.
       if (!isSame(merged, before)) {
         this.userObjStore = merged
