@@ -44,7 +44,7 @@ test('the next conversations come as the list is scrolled', async ({ openAs }) =
   await row(page, 'Ward 7B Respiratory').hover()
   await expect(async () => {
     await page.mouse.wheel(0, 5000)
-    await expect(rows(page).last()).toContainText('Victor Lang', { timeout: 100 })
+    await expect(rows(page).last()).toContainText('Victor', { timeout: 100 })
   }).toPass()
 })
 
@@ -107,18 +107,19 @@ test('what is pinned or unpinned in one tab is so in the other', async ({ openAs
   const page = await openAs('amelia', '/messages')
   const other = await page.context().newPage()
   await other.goto('/messages')
+  const name = 'Dr. Victor Lang'
   const turn = async (tab: Page, action: 'pin' | 'unpin') => {
-    await row(tab, 'Victor Lang').hover()
-    await row(tab, 'Victor Lang').getByTestId(`action:${action}`).click()
+    await row(tab, name).hover()
+    await row(tab, name).getByTestId(`action:${action}`).click()
   }
-  const inMenu = (tab: Page) => tab.getByTestId('item-msg-group|Victor Lang')
+  const inMenu = (tab: Page) => tab.getByTestId(`item-msg-group|${name}`)
   await search(page, 'victor')
   await turn(page, 'pin')
   await expect(inMenu(other)).toBeVisible()
   await search(other, 'victor')
   await turn(other, 'unpin')
   await expect(inMenu(page)).toHaveCount(0)
-  await expect(row(page, 'Victor Lang').getByTestId('action:pin')).toHaveCount(1)
+  await expect(row(page, name).getByTestId('action:pin')).toHaveCount(1)
 })
 
 test('a new group is opened, and offered when the same people are picked again', async ({

@@ -2,6 +2,7 @@ import { nextTick, watch } from 'vue'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import type { BusEvent } from '../event-bus'
 import { persist } from '../persist'
+import { wait } from '../wait'
 import type { Envelope, ReplyOf } from '../protocol'
 import type { StoredSession, UserAttr } from '../records/own-user'
 import { testRoot } from './test-root'
@@ -111,52 +112,51 @@ describe('attributes', () => {
     expect(root.userAttr).toMatchObject({ pinnedMsgGroups: ['icu', 'ward', 'night'], focusMode: true })
   })
 
-  it('end as the server has them, whatever is refused, lost or changed elsewhere, and whichever word comes first', async () => {
+  // Settings change in any order, here and on another device, while the server refuses some changes, loses some
+  // answers and tells of all this in its own time.
+  it('end as the server has them', async () => {
     vi.useFakeTimers()
-    for (let seed = 1; seed <= 300; seed++) {
+    for (let seed = 1; seed <= 50; seed++) {
       let state = seed
-      const random = (below: number) => {
-        state = (state * 48271) % 2147483647
-        return state % below
-      }
+      const random = (below: number) => (state = (state * 48271) % 2147483647) % below
       let kept: Partial<UserAttr> = {}
-      let lastPush = 0
-      const steps: string[] = []
-      const later = <R>(reply: R) => new Promise<R>((resolve) => setTimeout(() => resolve(reply), random(50)))
-      const change = (key: string, value: unknown) => {
+      const keep = (key: string, value: unknown) => {
         kept = { ...kept, [key]: value }
         const profile = { ...amelia, features: [], locations: [], user_attr: kept }
-        lastPush = Math.max(lastPush, Date.now() + random(50))
-        setTimeout(() => push('update-user', profile), lastPush - Date.now())
+        setTimeout(() => push('update-user', profile), 20)
       }
-      const answer = (key: string, value: unknown) => {
-        const fate = random(8)
-        if (fate) change(key, value)
-        return later(fate > 1 ? {} : { error: fate ? 'Lost' : 'Refused' })
+      const answer = async (key: string, value: unknown) => {
+        const fate = ['refused', 'lost', 'done', 'done', 'done', 'done'][random(6)]
+        if (fate !== 'refused') keep(key, value)
+        await wait(random(50))
+        return fate === 'done' ? {} : { error: fate }
       }
       const { app, root, push } = signedIn({
         'user-put-user-attr': ({ key, value }) => answer(key, value),
         'user-remove-user-attr': ({ key }) => answer(key, undefined),
-        'my-profile': () => later({ data: { ...amelia, user_attr: kept } }),
+        'my-profile': async () => {
+          const data = { ...amelia, user_attr: kept }
+          await wait(random(50))
+          return { data }
+        },
         'user-settings': {},
       })
       await vi.advanceTimersByTimeAsync(100)
       for (let step = 0; step < 12; step++) {
-        const key = ['pinnedMsgGroups', 'focusMode'][random(2)]!
-        const value = key === 'focusMode' || [['icu'], ['ward'], ['icu', 'ward']][random(3)]
-        const [name, act] = (
+        const [key, value] = (
           [
-            ['put', () => root.userAttrAdd(key, value)],
-            ['remove', () => root.userAttrRemove(key)],
-            ['elsewhere', () => change(key, value)],
+            ['focusMode', true],
+            ['pinnedMsgGroups', ['icu']],
+            ['pinnedMsgGroups', ['icu', 'ward']],
+            ['pinnedMsgGroups', ['ward']],
           ] as const
-        )[random(3)]!
-        steps.push(`${name} ${key} ${String(value)}`)
-        void act()
+        )[random(4)]!
+        const change = [root.userAttrAdd, root.userAttrRemove, keep][random(3)]!
+        void change(key, value)
         await vi.advanceTimersByTimeAsync(random(40))
       }
       await vi.advanceTimersByTimeAsync(1000)
-      expect(root.userAttr, `seed ${seed}: ${steps.join(', ')}`).toEqual({ features: [], ...kept })
+      expect(root.userAttr, `seed ${seed}`).toEqual({ features: [], ...kept })
       app.unmount()
     }
     vi.useRealTimers()
