@@ -63,9 +63,13 @@ const teamLookUp = perUser(
       const { reply, store, partly } = await askFor(root, 'team', () => root.wsApi('get-team-objs', uids))
       if (!reply.data) return uids
       const known = KnownTeams(root.knownTeamsStore)
-      // Of the user's own teams this answer says less than the list that they came with.
+      // Of the user's own teams this answer says less than the list that they came with, but it counts anew.
       const isOther = ({ team_uid }: TeamRecord) => !root._teamIsMember(known.get(team_uid, true))
-      await store((teams) => root.pushTeam(teams.filter(isOther)))
+      await store((teams) => {
+        root.pushTeam(teams.filter(isOther))
+        for (const { team_uid, open_cases_count } of teams)
+          if (open_cases_count !== undefined) known.upsert({ team_uid, open_cases_count }, 'COMPARE')
+      })
       const again = new Set(partly(uids))
       void root.getKnownTeams([...again])
       for (const uid of uids) {
@@ -141,7 +145,7 @@ export const _teams = rootMixin<TeamRecordsStore>()({
         const tookPart = isActive(before)
         if (tookPart === isActive({ ...before, ...team })) continue
         if (tookPart) interruptTeamThread(this, team_uid)
-        // Whoever leaves may no longer see its cases, and whoever comes back may again: so does a team that is deleted.
+        // Its cases may be out of the user's sight now, or in it again.
         const outdatedState = tookPart ? 'OK' : 'NOT_FOUND'
         for (const { case_key, _loadState } of this.casesStore)
           if (_loadState === outdatedState && case_key.startsWith(`${team_uid}:`)) outdated.push(case_key)
