@@ -1,6 +1,7 @@
 import { nextTick } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { persist } from '@/core/persist'
+import { wait } from '@/core/wait'
 import { mount } from '../test-mount'
 import LocationsList from './LocationsList.vue'
 import OverviewTemplate from './OverviewTemplate.vue'
@@ -12,12 +13,12 @@ const amelia = '00000000-0000-4000-8000-00000000000a'
 const tom = '00000000-0000-4000-8000-00000000000b'
 
 async function drawProfile(uid: string, record: object = {}, profile: object = {}, members: object = {}) {
-  vi.useFakeTimers()
   const known = { user_uid: uid, first_name: 'Tom', fullName: 'Tom Aldridge', org_positions: [], ...record }
   const mounted = mount(
     ProfileDetail,
     { userUid: uid },
     {
+      wsConnected: true,
       userObj: { user_uid: amelia, email: 'amelia@zozi.example' },
       userSettings: {},
       globalModals: {},
@@ -27,8 +28,7 @@ async function drawProfile(uid: string, record: object = {}, profile: object = {
       ...members,
     },
   )
-  await vi.advanceTimersByTimeAsync(300)
-  vi.useRealTimers()
+  await wait()
   const actions = () =>
     [...mounted.element.querySelectorAll('button')].map((button) => button.dataset.qeNew?.split(':')[1])
   return { ...mounted, actions, text: () => mounted.element.textContent!.replace(/\s+/g, ' ') }
