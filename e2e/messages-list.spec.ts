@@ -108,10 +108,8 @@ test('what is pinned or unpinned in one tab is so in the other', async ({ openAs
   const other = await page.context().newPage()
   await other.goto('/messages')
   const name = 'Dr. Victor Lang'
-  const turn = async (tab: Page, action: 'pin' | 'unpin') => {
-    await row(tab, name).hover()
-    await row(tab, name).getByTestId(`action:${action}`).click()
-  }
+  const turn = (tab: Page, action: 'pin' | 'unpin') =>
+    row(tab, name).getByTestId(`action:${action}`).press('Enter')
   const inMenu = (tab: Page) => tab.getByTestId(`item-msg-group|${name}`)
   await search(page, 'victor')
   await turn(page, 'pin')
