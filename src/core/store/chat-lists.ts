@@ -143,7 +143,7 @@ export const _chatLists = rootMixin<ChatListsStore>()({
       const groups = ChatThreadGroups(this.chatThreadGroupsStore)
       const pinned = (this.userAttr.pinnedMsgGroups ?? []).flatMap((group_uid) => {
         const group = groups.get(group_uid)
-        return group && isListed(group) ? menuThread(this, group) : []
+        return group?._pinned && isListed(group) ? menuThread(this, group) : []
       })
       const isNamed = ({ user_uid }: { user_uid: string }) => {
         const { first_name, _loadState } = this.knownUser(user_uid)
