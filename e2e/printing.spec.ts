@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { personUid } from '../sandbox/account/people'
+import { addMessage } from '../sandbox/messages/message-records'
 import { uidOf } from '../sandbox/uid'
 import { expect, test } from './fixtures'
 
@@ -91,6 +92,7 @@ test('a case prints with its conversation and its patient', async ({ openAs, san
   one.identifiers = [...details, { label: 'Allergy', value: 'Latex' }]
   // Nor is everybody shown all cases of a patient.
   sandbox.world.patients.get(one.patient_uid!)!.case_keys.push('elsewhere:1')
+  addMessage(sandbox.world, one.group_uid, one.user_uid, { message: 'Arrived', logs: null as never })
   const page = await openAs('amelia', `/cases/team/${one.team_uid}/${one.case_id}`)
   await page.getByTestId('action:options-button').last().click()
   await page.getByTestId('action:Print Case').click()
@@ -99,7 +101,7 @@ test('a case prints with its conversation and its patient', async ({ openAs, san
   await expect(page.getByTestId('print-options')).toBeHidden()
   const text = await printed(page)
   expectHeads(text, `#RESP${String(one.case_id).padStart(4, '0')}, ${one.subject}`)
-  for (const part of ['Consultation Details', 'Rate 24, alert', 'Edith Marlowe', 'Allergy: Latex'])
+  for (const part of ['Consultation Details', 'Rate 24, alert', 'Arrived', 'Edith Marlowe', 'Allergy: Latex'])
     expect(text).toContain(part)
   expect(text).not.toContain('...')
 })

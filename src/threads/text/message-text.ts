@@ -48,14 +48,13 @@ const lineBreaks = new RegExp(`(?:${tag}|\`{3}|[\\s\\u115f\\u1160\\u2800\\u3164\
  * The lines of a log. Without a type they are what somebody chose to send: then each stays one line, and begins with
  * its sender, as the server's own do.
  */
-export const logLines = ({ type, logs = [] }: MessageBody, sender: string | null = null): string[] =>
-  type || !sender
-    ? logs
-    : logs.map((log) => {
-        const line = log.replace(lineBreaks, ' ').trim()
-        const name = `{user_uid:${sender}}`
-        return line.startsWith(name) ? line : `${name}: ${line}`
-      })
+export const logLines = ({ type, logs }: MessageBody, sender: string | null = null): string[] =>
+  (logs ?? []).map((log) => {
+    if (type || !sender) return log
+    const line = log.replace(lineBreaks, ' ').trim()
+    const name = `{user_uid:${sender}}`
+    return line.startsWith(name) ? line : `${name}: ${line}`
+  })
 
 const priorityLabel = /\{(referral|handover):(normal|high|urgent)\}/gi
 const anyMarkup = new RegExp(`${priorityLabel.source}|<a\\s[^>]*>[^]*?</a>|${tag}|&#?\\w+;`, 'gi')
