@@ -16,7 +16,7 @@ const categoryOf = (team: KnownTeam, { category_uid }: CaseForm) =>
 export function guestRefusal(world: World, form: CaseForm): string | undefined {
   const team = world.teams.get(form.team_uids?.[0] ?? '')
   const isPatient = form.case_type === 'GUEST_PATIENT_INBOUND'
-  if (!team || !(isPatient ? team.allow_patient_cases : team.allow_guest_cases))
+  if (!team || team.deleted || !(isPatient ? team.allow_patient_cases : team.allow_guest_cases))
     return 'This team does not take new chats'
   return teamRegion(world, team) === hereIs(world) ? undefined : 'This team is served in another region.'
 }

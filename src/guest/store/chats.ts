@@ -1,6 +1,7 @@
 import { unique } from '@/core/list'
 import type { ChatGroupCursor } from '@/core/protocol/messages'
 import type { CaseRecord } from '@/core/records/cases'
+import type { ChatGroup } from '@/core/records/messages'
 import { rootMixin } from '@/core/root-mixin'
 import type { CaseThread } from '@/core/store/chat-lists'
 import type { GuestRoot } from '../root'
@@ -95,10 +96,10 @@ export const guestChatsMixin = rootMixin<GuestChatsStore, GuestRoot>()({
 
     closedCaseBadgeCount() {
       if (this.hideClosedGuestCases) return 0
+      const uidsOf = (threads: ChatGroup[]) => new Set(threads.map(({ group_uid }) => group_uid))
+      const [known, closed] = [uidsOf(this.allCaseThreads), uidsOf(this.guestThreadsClosed)]
       // They are loaded when somebody looks at them, but all open ones are there.
-      const open = this.allCaseThreads.filter(({ case_state }) => case_state !== 'CLOSED')
-      const isOpen = (uid: string) => open.some(({ group_uid }) => group_uid === uid)
-      return this.unreads.cases.guest.filter((uid) => !isOpen(uid)).length
+      return this.unreads.cases.guest.filter((uid) => closed.has(uid) || !known.has(uid)).length
     },
 
     unreadNotifyNumber() {
