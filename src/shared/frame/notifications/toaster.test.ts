@@ -53,12 +53,12 @@ test('a call that is told of twice never rings beside itself', () => {
   expect(texts()).toEqual(['Tom calls again'])
 })
 
-test('two toasts are in sight; news give way, what has failed and what stays until it is put away do not', () => {
-  const told: ['show' | 'error', string][] = [
+test('two toasts are in sight; news give way, answers and what stays until it is put away do not', () => {
+  const told: ['show' | 'error' | 'success', string][] = [
     ['show', 'News'],
     ['error', 'Not sent'],
     ['show', 'Later news'],
-    ['error', 'Not saved'],
+    ['success', 'Saved'],
     ['show', 'Latest news'],
   ]
   ToasterAPI.warn('Given back', { duration: null })
@@ -71,7 +71,7 @@ test('two toasts are in sight; news give way, what has failed and what stays unt
     'News',
     'News,Not sent',
     'Not sent,Later news',
-    'Not sent,Not saved',
-    'Not sent,Not saved,Latest news',
+    'Not sent,Saved',
+    'Not sent,Saved,Latest news',
   ])
 })

@@ -170,12 +170,13 @@ const mostPassing = 2
 
 let openToasts: OpenToast[] = []
 
-/** The oldest news give way, what has failed only to what fails later: it would be gone before anybody has read it. */
+/** The oldest news give way. An answer to what somebody did goes only for others of its kind: they would never read it. */
 function makeRoom(kind: Kind) {
   const passing = openToasts.filter((toast) => toast.isPassing && !toast.disposed())
   if (passing.length < mostPassing) return
-  const news = passing.find(({ words: [other] }) => other !== 'error')
-  const oldest = news ?? (kind === 'error' ? passing[0] : undefined)
+  const ofKind = (wanted: Kind) => passing.filter(({ words: [other] }) => other === wanted)
+  const alike = ofKind(kind)
+  const oldest = ofKind('default')[0] ?? (alike.length < mostPassing ? undefined : alike[0])
   oldest?.goAway(0)
 }
 
