@@ -143,6 +143,9 @@ test('a card whose answer was lost stands once after a reload, and never turns i
   await loseAnswer()
   const karl = [...sandbox.world.patients.values()].find(({ card }) => card.first_name === 'Karl')!
   karl.card.clinical_info = 'Penicillin: anaphylaxis'
+  await create()
+  await expect(question).toContainText('Karl Bellamy has been created already.')
+  await page.keyboard.press('Escape')
   await page.getByTestId('action:reset').click()
   await answerPrompt(page, 'Discard')
   await write('Ingrid', 'Bellamy')

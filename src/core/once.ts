@@ -25,11 +25,14 @@ export interface Deed<Form extends object, Mark, Made> {
   kind: string
   /** Tells what is there before a try, by uids or by the server's clock. Nothing is awaited: the page may end first. */
   mark(root: Root, form: Form): Mark
-  /** What the server has made of a try, if anything. */
-  find(root: Root, form: Form, mark: Mark): Promise<{ made?: Made; error?: string }>
   /**
-   * For the question when the form was changed since: what is there, its page, and what the form would make. Without
-   * it nobody is asked, and `act` corrects what is there.
+   * What the server has made of a try, if anything. `differs`: it is not what was sent. Somebody has changed it since,
+   * or it is another one.
+   */
+  find(root: Root, form: Form, mark: Mark): Promise<{ made?: Made; differs?: boolean; error?: string }>
+  /**
+   * For the question when the form or what is there was changed since: what is there, its page, and what the form
+   * would make. Without it nobody is asked, and `act` corrects what is there.
    */
   names?(root: Root, made: Made, form: Form): { there: string; path: string; wanted: string }
   /** What is told when the page ended too soon, as markup; nothing when all is there. */
@@ -165,9 +168,9 @@ export function once<Form extends object, Mark, Made>(deed: Deed<Form, Mark, Mad
     }
     async function run(): Promise<R> {
       if (!lost) return attempt()
-      const { made, error } = await deed.find(root, lost.form, lost.mark)
+      const { made, differs, error } = await deed.find(root, lost.form, lost.mark)
       if (error) return { error } as R
-      const isAsked = made !== undefined && deed.names && anyDifference(lost.form, form)
+      const isAsked = made !== undefined && deed.names && (differs || anyDifference(lost.form, form))
       if (isAsked && isHere() && !(await wantsAnother(root, made, form)))
         return { error: 'Nothing was sent', level: 'info' } as R
       if (!isHere()) return lostReply() as unknown as R

@@ -22,7 +22,7 @@ interface Files {
   error?: string
 }
 
-/** A case as it is sent, with the names of its files. */
+/** A case as it is sent, with what tells its files from others: phones call every photo the same. */
 type Sent = CaseForm & { files: string[] }
 
 interface Made {
@@ -56,9 +56,12 @@ export const sendingCase = once<Sent, number, Made>({
   async find(root, form, since) {
     const { data, error } = await ownCasesSince(root, since)
     const thread = data?.find(isMadeOf(form))
-    if (!thread || !form.files.length) return { error, made: thread && { thread, hasFiles: true } }
+    const differs = !!thread && !hasSameWords(thread.cases[0]!.message, form.message)
+    if (!thread || !form.files.length) return { error, differs, made: thread && { thread, hasFiles: true } }
     const files = await hasFiles(root, thread)
-    return { error: files.error, made: { thread, hasFiles: !!files.isThere } }
+    // Files go only after the answer: a case that has some was made by another try.
+    const isThere = !!files.isThere
+    return { error: files.error, differs: differs || isThere, made: { thread, hasFiles: isThere } }
   },
   names: (_, { thread }, { subject }) => ({
     there: thread.cases[0]!.subject ?? '',
@@ -95,7 +98,8 @@ export function useCaseSending(root: MainRoot, writing: string) {
     step: Stay['step'],
     onSent: (reply: CreatedCase) => void,
   ): Promise<CreatedCase & Files> {
-    const files = uploader?.files.map(({ id, name }) => `${id} ${name}`) ?? []
+    const files =
+      uploader?.files.map(({ name, byteSize, dataURI }) => [name, byteSize, dataURI.slice(-40)].join()) ?? []
     return sendingCase.send(root, writing, { ...form, files }, async (made) => {
       const reply = await step(made ? Promise.resolve(answerFor(made.thread)) : root.teamCreateCase(form))
       // Whoever has left the form meanwhile must know what this is about.

@@ -109,14 +109,17 @@ const newCard = {
   },
   async find(root: Root, sent: Card, { since, others }: { since: number; others: string[] }) {
     const { error } = await root.getMyPatients({ filters: { archived: false } }, { forceFetch: true })
-    const made = root.patientObjStore.find(
+    const isAsSent = (one: Card, fields: readonly (keyof Card)[] = written) =>
+      fields.every((field) => hasSameWords(one[field] as string, sent[field] as string))
+    const namesakes = root.patientObjStore.filter(
       (one) =>
         !others.includes(one.patient_uid) &&
         (one.date_created ?? 0) > since &&
         one.creator_uid === root.userObj.user_uid &&
-        written.every((field) => hasSameWords(one[field], sent[field])),
+        isAsSent(one, ['first_name', 'last_name']),
     )
-    return { error, made: made?.patient_uid }
+    const same = namesakes.find((one) => isAsSent(one))
+    return { error, made: (same ?? namesakes[0])?.patient_uid, differs: !same }
   },
 }
 
