@@ -1,3 +1,4 @@
+import { personUid } from '../sandbox/account/people'
 import { uidOf } from '../sandbox/uid'
 import { expect, rootOf, test } from './fixtures'
 
@@ -41,4 +42,29 @@ test('two people see what the other does to a message, a case and a patient', as
       patient_uid,
     )
   for (const root of both) await expect.poll(() => notes(root)).toBe(1)
+})
+
+test('an open page follows a profile, a pinned file and a renamed patient', async ({ openAs, sandbox }) => {
+  const page = await openAs('amelia', `/profile/${personUid('tom')}`)
+  const { faults, world } = sandbox
+  await expect(page.getByText('Medical Doctor').first()).toBeVisible()
+  await faults.act({ as: personUid('tom'), requests: [['update-profile', { about: 'Now on 7B' }]] })
+  await expect(page.getByText('Now on 7B')).toBeVisible()
+
+  const context_id = uidOf('group:ward-7b')
+  const sent = world.messages.get(context_id)!.flatMap(({ body }) => body.attachedMedia ?? [])
+  await page.goto(`/messages/${context_id}/files`)
+  const pinned = page.getByRole('button', { name: 'Pin', exact: true, pressed: true })
+  await expect(page.getByRole('button', { name: 'Pin', exact: true, pressed: false }).first()).toBeVisible()
+  const before = await pinned.count()
+  const pin = { context_id, item_id: sent[0]!.file_uid, item_type: 'file' as const }
+  await faults.act({ as: personUid('tom'), requests: [['item-pin', pin]] })
+  await expect(pinned).toHaveCount(before + 1)
+
+  await page.goto(`/orgs/${uidOf('org:harbourside')}/patients`)
+  const rows = page.getByTestId(/patient-item/)
+  await expect(rows.first()).toBeVisible()
+  const change = { patient_uid: uidOf('patient:percival-okonjo'), patientObj: { first_name: 'Percy' } }
+  await faults.act({ as: personUid('amelia'), requests: [['update-patient', change]] })
+  await expect(rows.first()).toContainText('Percy Okonjo')
 })
