@@ -22,6 +22,7 @@ function setUp() {
   const told: string[] = []
   const opened: string[] = []
   const root = {
+    wsReady: () => true,
     $prompt: {
       yesNo(_: string, text: string, { yesText, noText }: { yesText: string; noText: string }) {
         asked.push(`${text} [${noText}] [${yesText}]`)
@@ -131,7 +132,8 @@ test('whoever left before something had gone hears of it once, also when the for
   const page = setUp()
   const never = () => new Promise<never>(() => {})
   const making = once<Card, null, true>({ kind: 'card', mark: () => null, find: never, missing: () => '' })
-  for (const name of ['Karl', 'Ingrid', 'Otto']) void making.send({} as Root, name, { name }, never)
+  for (const name of ['Karl', 'Ingrid', 'Otto'])
+    void making.send({ wsReady: () => true } as unknown as Root, name, { name }, never)
   endWriting('Ingrid')
   page.server.cards.push({ name: 'Otto' })
   expect(hasUntold()).toBe(true)

@@ -42,6 +42,8 @@ export interface Deed<Form extends object, Mark, Made> {
 interface Try<Form, Mark> {
   form: Form
   mark: Mark
+  /** Nothing had told yet what is there: whatever is found may be older. */
+  isBlind: boolean
   /** Where it was written. */
   path: string
   /** Its user knows that the answer was lost, or will hear nothing of it. */
@@ -153,6 +155,7 @@ export function once<Form extends object, Mark, Made>(deed: Deed<Form, Mark, Mad
     const fresh = (): Kept => ({
       form,
       mark: deed.mark(root, form),
+      isBlind: !root.wsReady('my-chat-groups'),
       path: window.location.pathname,
       isTold: !deed.missing,
     })
@@ -170,7 +173,8 @@ export function once<Form extends object, Mark, Made>(deed: Deed<Form, Mark, Mad
       if (!lost) return attempt()
       const { made, differs, error } = await deed.find(root, lost.form, lost.mark)
       if (error) return { error } as R
-      const isAsked = made !== undefined && deed.names && (differs || anyDifference(lost.form, form))
+      const isSure = !differs && !lost.isBlind && !anyDifference(lost.form, form)
+      const isAsked = made !== undefined && deed.names && !isSure
       if (isAsked && isHere() && !(await wantsAnother(root, made, form)))
         return { error: 'Nothing was sent', level: 'info' } as R
       if (!isHere()) return lostReply() as unknown as R

@@ -27,11 +27,15 @@ const startingChat = once<CaseForm, number, CaseThread>({
       original_guest_case_key?.startsWith(`${team_uids![0]}:`)
     return { error, made: data?.find(isIt) }
   },
-  names: (_, { group_uid, cases }, { team_uids, subject }) => ({
-    there: cases[0]?.subject ?? '',
-    path: `/chat/${team_uids![0]}/${group_uid}`,
-    wanted: subject ?? '',
-  }),
+  names(root, { group_uid, cases }, { team_uids: [team_uid] = [], category_uid, subject }) {
+    const { case_categories } = root.knownTeam(team_uid!)
+    const category = case_categories.find((one) => one.category_uid === category_uid)?.category
+    return {
+      there: cases[0]?.subject ?? '',
+      path: `/chat/${team_uid}/${group_uid}`,
+      wanted: subject ?? category ?? '',
+    }
+  },
 })
 
 /** Starts a chat, once. After a lost answer it goes on by itself: guests don't know whether to press again. */
