@@ -192,6 +192,33 @@ test('whoever closes the tab in which a case waits for the line hears in another
   await expect(other.getByTestId('input:subject')).toHaveValue('Blood gas 7.19')
 })
 
+test('a case whose photo stayed behind with its page is told of, although the next one has its name', async ({
+  openAs,
+  sandbox,
+}) => {
+  const page = await openAs('amelia', '/messages')
+  const later = await page.context().newPage()
+  const send = async (from: Page, photo: string) => {
+    await from.goto(`/cases/new?team_uid=${uidOf('team:respiratory')}`)
+    if (from === later) await answerPrompt(later, 'Yes')
+    await from.getByTestId('input:subject').fill('Wound photo')
+    const chooser = from.waitForEvent('filechooser')
+    await from.getByTestId('action:attach-media').click()
+    await (await chooser).setFiles([{ name: photo, mimeType: 'text/plain', buffer: Buffer.from(photo) }])
+    await from.getByTestId('create-case').getByTestId('action:submit').click()
+  }
+  const made = () => [...sandbox.world.cases.values()].filter(({ subject }) => subject === 'Wound photo')
+  sandbox.faults.rule({ name: 'team-create-case', times: 1, delay: 3000 })
+  await send(page, 'karl.txt')
+  await expect.poll(made).toHaveLength(1)
+  await page.close()
+  await send(later, 'agnes.txt')
+  await expect(later.getByTestId('case-thread').getByText('agnes.txt')).toBeVisible()
+  const told = later.locator('.toast', { hasText: 'Your case Wound photo was sent without its files.' })
+  await told.getByText('view').click({ timeout: 30_000 })
+  await expect(later).toHaveURL(`/cases/${made()[0]!.group_uid}`)
+})
+
 test('a case moves up in "Recent" as soon as somebody writes in it', async ({ openAs, sandbox }) => {
   const page = await openAs('amelia', '/cases')
   await tab(page, 'INCOMING').click()

@@ -1,8 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { endWriting, hasUntold, once } from './once'
+import { nextUser } from './per-root'
 import { persist } from './persist'
 import type { Root } from './root'
 import { lostReply } from './socket/messages'
+import { wait } from './wait'
 
 interface Card {
   name: string
@@ -54,7 +56,7 @@ function setUp() {
       return server.loses ? lostReply() : { at: server.cards.length - 1 }
     })
   const tellOfLeft = () => making.tellOfLeft(root)
-  return { server, user, asked, told, opened, create, tellOfLeft }
+  return { root, server, user, asked, told, opened, create, tellOfLeft }
 }
 
 const karl = { name: 'Karl' }
@@ -144,4 +146,14 @@ test('whoever left before something had gone hears of it once, also when the for
   page.server.refuses = true
   await page.create({ name: 'Ingrid' }, 'Ingrid')
   expect([page.asked, hasUntold()]).toEqual([[], false])
+})
+
+test('whoever is signed out as the answer is lost hears of it when they come back', async () => {
+  const { root, server, told, create, tellOfLeft } = setUp()
+  server.loses = 'request'
+  await create(karl)
+  await wait()
+  nextUser(root)
+  await tellOfLeft()
+  expect(told).toEqual(['Karl was not created'])
 })

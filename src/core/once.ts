@@ -207,7 +207,8 @@ export function once<Form extends object, Mark, Made>(deed: Deed<Form, Mark, Mad
     if (kept.isOver) forget(name)
     else write(name, { ...kept, isTold: true })
     const text = deed.missing!(root, entry.form, made)
-    if (text) tellUnsent(root, text, entry.path)
+    const there = made !== undefined && deed.names?.(root, made, entry.form).path
+    if (text) tellUnsent(root, text, there || entry.path)
     return true
   }
 

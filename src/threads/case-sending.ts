@@ -55,8 +55,11 @@ export const sendingCase = once<Sent, number, Made>({
   mark: latestTime,
   async find(root, form, since) {
     const { data, error } = await ownCasesSince(root, since)
-    const thread = data?.find(isMadeOf(form))
-    const differs = !!thread && !hasSameWords(thread.cases[0]!.message, form.message)
+    const hasMessage = ({ cases }: CaseThread) => hasSameWords(cases[0]!.message, form.message)
+    const made = data?.filter(isMadeOf(form)) ?? []
+    // Whatever else has its subject was made later.
+    const thread = made.find(hasMessage) ?? made[0]
+    const differs = !!thread && !hasMessage(thread)
     if (!thread || !form.files.length) return { error, differs, made: thread && { thread, hasFiles: true } }
     const files = await hasFiles(root, thread)
     // Files go only after the answer: a case that has some was made by another try.

@@ -5,7 +5,7 @@ import type { CaseThread } from '@/core/store/chat-lists'
 
 const ownCases: ChatGroupsQuery = { filters: { state: ['OPEN', 'CLOSED'], createdByUser: true } }
 
-/** The cases that the user has made since and that a team still has, as the server knows them now, newest first. */
+/** The cases that the user has made since and that a team still has, as the server knows them now, oldest first. */
 export async function ownCasesSince(
   root: Root,
   since: number,
@@ -17,7 +17,7 @@ export async function ownCasesSince(
   // Those with the newest messages come first.
   if (hasMore && lastLoaded.last_message_timestamp! > since) return ownCasesSince(root, since, lastLoaded)
   const made = root.caseThreads.filter(({ date_created, cases }) => date_created > since && cases.length)
-  return { data: made.sort((a, b) => b.date_created - a.date_created) }
+  return { data: made.sort((a, b) => a.date_created - b.date_created) }
 }
 
 /** The answer that was lost when the case was made. */
