@@ -73,3 +73,15 @@ test('nothing is written after signing out, also when somebody else signs in', a
   persist.user = 'amelia'
   expect(stored()).toBeNull()
 })
+
+test('what is written here stays when another tab has sent its own', async () => {
+  const { form, app } = open()
+  await vi.advanceTimersByTimeAsync(0)
+  form.subject = 'Chest pain'
+  await vi.advanceTimersByTimeAsync(500)
+  persist.user.removeItem('caseDraft')
+  window.dispatchEvent(new StorageEvent('storage', { key: persist.user.fullKey('caseDraft') }))
+  await vi.advanceTimersByTimeAsync(500)
+  expect(stored()).toMatchObject({ subject: 'Chest pain' })
+  app.unmount()
+})

@@ -179,11 +179,13 @@ export function useFormDraft<F extends object>(
 
   let isTelling = false
   function follow() {
-    if (isTelling || !isRestored) return
-    if (isAsOpened()) {
+    if (isTelling) return
+    if (!isAsOpened()) {
+      if (!store.getItem(key!)) draft.changed()
+    } else if (isRestored) {
       begin(restore())
       opened = look()
-    } else if (!store.getItem(key!)) draft.changed()
+    }
   }
   if (key) {
     store.on(key, follow)
