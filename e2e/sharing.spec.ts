@@ -82,22 +82,31 @@ test('an upload that is left behind ends, and says so', async ({ openAs, sandbox
   const counts = () =>
     ['ward-7b', 'leila'].map((name) => sandbox.world.messages.get(uidOf(`group:${name}`))!.length)
   const before = counts()
-  await option(page, 'Share Media')
-  await page.getByTestId('input:drop-zone').setInputFiles(`sandbox/files/samples/${gas}`)
+  const upload = async () => {
+    await option(page, 'Share Media')
+    await page.getByTestId('input:drop-zone').setInputFiles(`sandbox/files/samples/${gas}`)
+    await page.getByTestId('action:upload').click()
+    await expect(page.getByLabel('Uploading')).toBeVisible()
+  }
   let release = () => {}
   const held = new Promise<void>((resolve) => (release = resolve))
   await page.route('**/api/upload', async (route) => {
     await held
     await route.continue()
   })
-  await page.getByTestId('action:upload').click()
-  await expect(page.getByLabel('Uploading')).toBeVisible()
+  await upload()
   await (await rootOf(page)).evaluate((root, path) => void root.$router.push(path), thread('leila'))
   await answerPrompt(page, 'No')
   await expect(page.getByText('Upload cancelled')).toBeVisible()
   await expect(page.getByTestId('file-upload')).toHaveCount(0)
+  const later = await page.context().newPage()
+  await upload()
+  await page.close()
+  await later.goto('/patients')
+  await expect(later.getByText('The files for Leila Rahimi did not arrive.')).toBeVisible({ timeout: 30_000 })
   release()
-  await expect(newest(page)).toBeVisible()
+  await later.goto(thread('leila'))
+  await expect(newest(later)).toBeVisible()
   expect(counts()).toEqual(before)
 })
 

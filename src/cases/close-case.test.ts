@@ -32,7 +32,6 @@ async function open(
     { caseObj, ...props },
     {
       userObj: { user_uid: 'amelia' },
-      wsReady: () => true,
       knownTeam: () => ({}),
       knownCase: () => caseObj,
       getKnownCase: async () => !!Object.assign(caseObj, onServer),

@@ -155,7 +155,7 @@ export function once<Form extends object, Mark, Made>(deed: Deed<Form, Mark, Mad
     const fresh = (): Kept => ({
       form,
       mark: deed.mark(root, form),
-      isBlind: !root.wsReady('my-chat-groups'),
+      isBlind: !!deed.names && !root.wsReady('my-chat-groups'),
       path: window.location.pathname,
       isTold: !deed.missing,
     })
