@@ -6,6 +6,7 @@ import { $sanitizeHTMLPlugin, loadSanitizer } from '@/core/sanitize'
 import { copyText } from '../controls/copy-text'
 import { catchLostFocus } from '../controls/focus'
 import { tameHeldKeys } from '../controls/held-keys'
+import { tameSecondPresses } from '../controls/second-presses'
 import { describeDevice } from './device'
 import { loadMoreIcons } from './more-icons'
 import { ToasterPlugin } from './notifications/toaster'
@@ -39,6 +40,7 @@ export function sharedGlobalAppRegistrations(app: App, components: Record<string
   app.config.globalProperties.externalUrls = externalUrls
   catchLostFocus()
   tameHeldKeys()
+  tameSecondPresses()
   void describeDevice()
   setTimeout(() => {
     void loadSanitizer()
