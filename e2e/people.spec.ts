@@ -115,7 +115,7 @@ test.describe('on a phone', () => {
       })
     await page.goto(`${teamPath('icu-outreach')}/people`)
     const row = (name: string) => page.locator('.member-row').filter({ hasText: name })
-    const [hana, mei] = [row('Hana'), row('Mei')]
+    const [hana, mei] = [row('Hana Kovac'), row('Mei')]
     const { x, y } = (await hana.getByTestId('action:accept-request').boundingBox())!
     await hana.getByTestId('action:accept-request').click()
     await expect(hana.getByTestId('action:remove-member')).toBeAttached()
