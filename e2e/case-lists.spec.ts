@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { personUid } from '../sandbox/account/people'
 import { uidOf } from '../sandbox/uid'
-import { answerPrompt, expect, test } from './fixtures'
+import { answerPrompt, expect, rootOf, test } from './fixtures'
 
 const row = (page: Page, subject: string) => page.getByTestId(`cases-list-item|${subject}`)
 const rows = (page: Page) => page.getByTestId(/^cases-list-item/)
@@ -198,8 +198,10 @@ test('a case whose photo stayed behind with its page is told of, although the ne
 }) => {
   const page = await openAs('amelia', '/messages')
   const later = await page.context().newPage()
+  await later.goto('/messages')
   const send = async (from: Page, photo: string) => {
-    await from.goto(`/cases/new?team_uid=${uidOf('team:respiratory')}`)
+    const path = `/cases/new?team_uid=${uidOf('team:respiratory')}`
+    await (await rootOf(from)).evaluate((root, path) => void root.$router.push(path), path)
     if (from === later) await answerPrompt(later, 'Yes')
     await from.getByTestId('input:subject').fill('Wound photo')
     const chooser = from.waitForEvent('filechooser')
@@ -214,6 +216,7 @@ test('a case whose photo stayed behind with its page is told of, although the ne
   await page.close()
   await send(later, 'agnes.txt')
   await expect(later.getByTestId('case-thread').getByText('agnes.txt')).toBeVisible()
+  sandbox.faults.drop()
   const told = later.locator('.toast', { hasText: 'Your case Wound photo was sent without its files.' })
   await told.getByText('view').click({ timeout: 30_000 })
   await expect(later).toHaveURL(`/cases/${made()[0]!.group_uid}`)
