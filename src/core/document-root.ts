@@ -16,18 +16,14 @@ function endGap(): void {
   removeEventListener('mousedown', keepFocus)
 }
 
-/** Blocks pointer input on the whole page for a while; a press that has just begun goes nowhere, either. */
-export function blockPresses(milliseconds: number): void {
-  clearTimeout(gapEnd)
-  document.documentElement.style.setProperty('--js-no-pointer', `${milliseconds}ms`)
-  addEventListener('mousedown', keepFocus)
-  gapEnd = setTimeout(endGap, milliseconds)
-}
-
-/** From the next drawing on no press that was meant for what was there hits what comes. */
+/** Blocks pointer input on the whole page for a while, so that no press meant for what was there hits what comes. */
 export function clickGap(milliseconds = 500): void {
   clearTimeout(gapEnd)
   cancelAnimationFrame(gapStart)
   endGap()
-  gapStart = requestAnimationFrame(() => blockPresses(milliseconds))
+  gapStart = requestAnimationFrame(() => {
+    document.documentElement.style.setProperty('--js-no-pointer', `${milliseconds}ms`)
+    addEventListener('mousedown', keepFocus)
+    gapEnd = setTimeout(endGap, milliseconds)
+  })
 }

@@ -10,11 +10,15 @@ let now = 0
 function press(there: Element, after: number, x = 100) {
   now += after
   document.elementFromPoint = () => there
-  const isBlocked = () => !!document.documentElement.style.getPropertyValue('--js-no-pointer')
-  const event = new PointerEvent('pointerdown', { clientX: x, clientY: 100, isPrimary: true, bubbles: true })
-  Object.defineProperty(event, 'timeStamp', { value: now })
-  document.body.dispatchEvent(event)
-  return !isBlocked()
+  document.body.replaceChildren(there)
+  const reached = vi.fn()
+  there.addEventListener('click', reached, { once: true })
+  const at = { clientX: x, clientY: 100, detail: 1, bubbles: true, cancelable: true }
+  const down = new PointerEvent('pointerdown', { ...at, isPrimary: true })
+  Object.defineProperty(down, 'timeStamp', { value: now })
+  there.dispatchEvent(down)
+  there.dispatchEvent(new MouseEvent('click', at))
+  return !!reached.mock.calls.length
 }
 
 test.each([
@@ -24,9 +28,6 @@ test.each([
   ['that later', claim!, abandon!, 800, 100, true],
   ['what stands elsewhere', claim!, abandon!, 300, 160, true],
 ])('a second press takes %s', (_, first, second, after, x, isTaken) => {
-  vi.useFakeTimers()
   press(first, 10_000)
   expect(press(second, after, x)).toBe(isTaken)
-  vi.runAllTimers()
-  vi.useRealTimers()
 })

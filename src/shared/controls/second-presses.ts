@@ -1,5 +1,3 @@
-import { blockPresses } from '@/core/document-root'
-
 /** So long after the first press comes the second one of somebody who presses twice (ms), and so far from it (px). */
 const secondPressTime = 700
 const secondPressReach = 20
@@ -13,17 +11,26 @@ const buttonAt = (x: number, y: number) => document.elementFromPoint(x, y)?.clos
  */
 export function tameSecondPresses(): void {
   let first = { x: 0, y: 0, time: -Infinity, button: null as Element | null }
+  let isDropped = false
 
   function judge({ clientX: x, clientY: y, timeStamp: time, target, isPrimary }: PointerEvent) {
+    isDropped = false
     // A press that goes nowhere already is none.
     if (!isPrimary || target === document.documentElement) return
-    const left = first.time + secondPressTime - time
-    const isNear = Math.hypot(x - first.x, y - first.y) < secondPressReach
-    const button = left > 0 && isNear && buttonAt(first.x, first.y)
-    if (button && button !== first.button) blockPresses(left)
-    else first = { x, y, time, button: buttonAt(x, y) }
+    const isSecond =
+      time - first.time < secondPressTime && Math.hypot(x - first.x, y - first.y) < secondPressReach
+    const button = isSecond && buttonAt(first.x, first.y)
+    isDropped = !!button && button !== first.button
+    if (!isDropped) first = { x, y, time, button: buttonAt(x, y) }
+  }
+  // Keys press buttons, too: their clicks count no presses. The focus stays where it is.
+  function drop(event: MouseEvent) {
+    if (!isDropped || !event.detail) return
+    event.preventDefault()
+    event.stopPropagation()
   }
   window.addEventListener('pointerdown', judge, { capture: true })
+  for (const name of ['mousedown', 'click'] as const) window.addEventListener(name, drop, { capture: true })
   // Whoever has written something since means something else.
   window.addEventListener('input', () => (first.time = -Infinity), { capture: true })
 }
