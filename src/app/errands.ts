@@ -3,7 +3,7 @@ import type { Root } from '@/core/root'
 import { tellOfLeftNotes } from '@/core/store/patient-notes'
 import { teamSharing, teamThreads } from '@/core/store/team-messages'
 import { askingForCare } from '@/patients/care-request'
-import { makingCard } from '@/patients/form/new-patient'
+import { copyingCard, makingCard } from '@/patients/form/new-patient'
 import { sendingCase } from '@/threads/case-sending'
 import { errands as ofConversations } from '@/threads/errands'
 
@@ -12,5 +12,5 @@ export const errands = [
   teamSharing.tellOfLeft,
   (root: Root) => teamThreads(root).tellOfLeft(),
   tellOfLeftNotes,
-  ...[sendingCase, sharingCase, askingForCare, makingCard].map(({ tellOfLeft }) => tellOfLeft),
+  ...[sendingCase, sharingCase, askingForCare, makingCard, copyingCard].map(({ tellOfLeft }) => tellOfLeft),
 ]

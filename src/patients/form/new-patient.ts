@@ -141,7 +141,12 @@ export const makeCard = (root: Root, writing: string, card: Card) =>
     made ? { data: { patient_uid: made } } : root.createPatient(card),
   )
 
-const copyingCard = once({ kind: 'card-copy', ...newCard })
+export const copyingCard = once({
+  kind: 'card-copy',
+  ...newCard,
+  missing: (_, card, made) =>
+    made ? undefined : `The card of <b>${processHtmlTags(identityOf(card))}</b> was not copied.`,
+})
 
 export function copyCard(root: Root, patient: PatientObj): Promise<Envelope> {
   const { patient_uid } = patient
