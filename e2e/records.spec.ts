@@ -57,7 +57,7 @@ test('an open page follows a profile, a pinned file and a renamed patient', asyn
   const pinned = page.getByRole('button', { name: 'Pin', exact: true, pressed: true })
   await expect(page.getByRole('button', { name: 'Pin', exact: true, pressed: false }).first()).toBeVisible()
   const before = await pinned.count()
-  const pin = { context_id, item_id: sent[0]!.file_uid, item_type: 'file' as const }
+  const pin = { context_id, item_id: sent[0]!.file_uid!, item_type: 'file' as const }
   await faults.act({ as: personUid('tom'), requests: [['item-pin', pin]] })
   await expect(pinned).toHaveCount(before + 1)
 

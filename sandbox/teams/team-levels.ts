@@ -5,7 +5,7 @@ import { caseFor, casePeople, freeClaims } from '../cases/case-records'
 import { postTeamMessage } from '../messages/message-records'
 import { isAdmin, isColleague, notApproved, pushOrg } from '../orgs/org-records'
 import { userToken } from '../account/people'
-import { levelIn, openCasesOf, pushTeam, teamFor, teamMembers } from './team-records'
+import { levelIn, pushTeam, teamCases, teamFor, teamMembers } from './team-records'
 import { pushUnreads } from '../unreads'
 import type { World } from '../world'
 
@@ -102,7 +102,7 @@ export function setTeamLevels(
 /** The cases of a team go with it, and come back with it; claims do not. */
 export function setTeamDeleted(world: World, team: KnownTeam, deleted: boolean): void {
   if (deleted) for (const uid of teamMembers(world, team.team_uid)) freeClaims(world, team.team_uid, uid)
-  const cases = openCasesOf(world, team.team_uid)
+  const cases = teamCases(world, team.team_uid)
   const readers = cases.map((one) => casePeople(world, one.group_uid))
   team.deleted = deleted
   cases.forEach((one, index) => {

@@ -52,8 +52,8 @@ export const mayFindTeam = (world: World, team: KnownTeam, uid: string): boolean
   !team.deleted && !team.individual_uid && (team.public || isInside(world, team, uid))
 
 /** Also those that went with a deleted team. */
-export const openCasesOf = (world: World, team_uid: string): SandboxCase[] =>
-  [...world.cases.values()].filter((one) => one.team_uid === team_uid && one.state === 'OPEN' && !one.deleted)
+export const teamCases = (world: World, team_uid: string): SandboxCase[] =>
+  [...world.cases.values()].filter((one) => one.team_uid === team_uid && !one.deleted)
 
 /** The teams in which this person takes part. */
 export const teamsOf = (world: World, uid: string): KnownTeam[] =>
@@ -77,7 +77,7 @@ function guestLink({ team_uid, allow_guest_cases, allow_patient_cases }: KnownTe
 
 /** The team as this person sees it: who is in it is told inside only. */
 export function teamFor(world: World, team: KnownTeam, uid: string): TeamRecord {
-  const open = openCasesOf(world, team.team_uid)
+  const open = teamCases(world, team.team_uid).filter(({ state }) => state === 'OPEN')
   return {
     ...team,
     members: isInside(world, team, uid) ? team.members.filter((member) => member.level !== 'REMOVED') : [],
