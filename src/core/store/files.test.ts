@@ -79,6 +79,15 @@ describe('the page of a bucket', () => {
     expect(root.bucketObjStore).toEqual([])
   })
 
+  it('is loaded again as it was asked for last', async () => {
+    const { root, sentData } = setUp({ 'files-list': { data: [file('a', 1)] }, 'item-pin': {} })
+    await root.getFiles('ward')
+    const query = { filters: { name: 'x' } }
+    void root.getFiles('ward', query)
+    await root.filePin('ward', 'a')
+    expect(sentData('files-list').at(-1)).toEqual({ bucket: 'ward', opts: query })
+  })
+
   it('is loaded again after a pin, as far as it was loaded', async () => {
     const { root, sentData } = setUp({ 'files-list': { data: [] }, 'item-pin': {} })
     await root.filePin('ward', 'a', 5)

@@ -175,9 +175,8 @@ export const _files = rootMixin<FilesStore>()({
 
     _filesRefresh(bucket) {
       const page = pageOf(this, bucket)
-      if (!page?.fetched) return
-      const { offset, limit, filters } = page
-      void this.getFiles(bucket, { offset, limit, filters })
+      // Another page of them may have been asked for already.
+      if (page?.fetched) void this.getFiles(bucket, lastRequest(page)?.query)
     },
 
     'on-new-file'({ bucket, user_uid }) {
