@@ -121,8 +121,8 @@ test.describe('on a phone', () => {
     await expect(hana.getByTestId('action:remove-member')).toBeAttached()
     // A second press lets in nobody else.
     await page.touchscreen.tap(x + 5, y + 5)
-    await mei.getByTestId('action:accept-request').click()
-    await expect(mei.getByTestId('action:remove-member')).toBeVisible()
+    await page.waitForTimeout(500)
+    await expect(mei.getByTestId('action:accept-request')).toBeAttached()
     const overhang = await page.evaluate(() => {
       const { scrollWidth, clientWidth } = document.documentElement
       return scrollWidth - clientWidth
