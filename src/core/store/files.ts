@@ -89,12 +89,8 @@ export const _files = rootMixin<FilesStore>()({
 
   created() {
     this.when(this, 'connected', () => {
-      for (const page of this.bucketObjStore) {
-        const request = lastRequest(page)
-        if (request?.refused) void this.getFiles(page.bucket, request.query)
-        // The server does not tell which files others added while the connection was away.
-        else this._filesRefresh(page.bucket)
-      }
+      // The server does not tell which files others added while the connection was away.
+      for (const { bucket } of this.bucketObjStore) this._filesRefresh(bucket)
     })
   },
 
@@ -176,7 +172,8 @@ export const _files = rootMixin<FilesStore>()({
     _filesRefresh(bucket) {
       const page = pageOf(this, bucket)
       // Another page of them may have been asked for already.
-      if (page?.fetched) void this.getFiles(bucket, lastRequest(page)?.query)
+      const request = lastRequest(page)
+      if (page?.fetched || request?.refused) void this.getFiles(bucket, request?.query)
     },
 
     'on-new-file'({ bucket, user_uid }) {
