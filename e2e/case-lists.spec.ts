@@ -251,8 +251,6 @@ test('the Inbox is filtered, searched and sorted, also on a phone', async ({ ope
   await expect(rows(page)).toHaveCount(1)
   await page.getByPlaceholder('Filter Cases').fill('nobody')
   await page.getByTestId('action:clear-filters').click()
-  // A second press at the same place hits no row that comes there.
-  await page.waitForTimeout(700)
   await row(page, 'Home oxygen: resting sats 84 %').click()
   await expect(page.getByTestId('team-case-thread')).toBeVisible()
 })

@@ -39,6 +39,18 @@ const serverOf = (region: 'AU' | 'US') =>
     { scope: 'worker' },
   ] as const
 
+/**
+ * Journeys press faster than anybody could, and mean each press. Those of somebody who presses twice say so with
+ * `pressesTwice`.
+ */
+function pressUnhurried() {
+  const forget = () => window.dispatchEvent(new Event('input'))
+  window.addEventListener('pointerdown', () => 'pressesTwice' in window || forget(), { capture: true })
+}
+
+/** From now on a second press at the same place is one that somebody makes by mistake. */
+export const pressesTwice = (page: Page) => page.evaluate(() => Object.assign(window, { pressesTwice: true }))
+
 export const test = base.extend<TestFixtures, WorkerFixtures>({
   sandbox: [...serverOf('AU')],
   americanSandbox: [...serverOf('US')],
@@ -75,6 +87,11 @@ export const test = base.extend<TestFixtures, WorkerFixtures>({
 
   storageState: async ({}, use) => use(newcomerStorage()),
 
+  async context({ context }, use) {
+    await context.addInitScript(pressUnhurried)
+    await use(context)
+  },
+
   freshHospital: [
     async ({ sandbox, americanSandbox, siteTrouble }, use) => {
       siteTrouble.restart()
@@ -94,6 +111,7 @@ export const test = base.extend<TestFixtures, WorkerFixtures>({
     await use(async (firstName, path = '/') => {
       const storageState = storedSession(sandbox.world, personUid(firstName))
       const context = await browser.newContext({ ...contextOptions, storageState })
+      await context.addInitScript(pressUnhurried)
       contexts.push(context)
       context.on('weberror', (failure) => errors.push(failure.error()))
       const page = await context.newPage()

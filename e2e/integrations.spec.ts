@@ -42,11 +42,8 @@ test('an integration is set up, changed, switched off and removed; what is refus
   const off = films.getByRole('switch')
   await refuseOnce('change-integration-status', () => off.click())
   await expect(off).not.toBeChecked()
-  // It takes no second press within a moment.
-  await expect(async () => {
-    await off.click()
-    await expect(off).toBeChecked({ timeout: 1000 })
-  }).toPass()
+  await off.click()
+  await expect(off).toBeChecked()
   await expect(films.getByTestId('input:description')).not.toBeEditable()
 
   const remove = async () => {

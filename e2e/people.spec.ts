@@ -119,10 +119,11 @@ test.describe('on a phone', () => {
     const { x, y } = (await hana.getByTestId('action:accept-request').boundingBox())!
     await hana.getByTestId('action:accept-request').click()
     await expect(hana.getByTestId('action:remove-member')).toBeAttached()
-    // A second press lets in nobody else.
+    // A second press lets in nobody else, and opens nothing.
     await page.touchscreen.tap(x + 5, y + 5)
     await page.waitForTimeout(500)
     await expect(mei.getByTestId('action:accept-request')).toBeAttached()
+    await expect(page.getByRole('dialog')).toHaveCount(0)
     const overhang = await page.evaluate(() => {
       const { scrollWidth, clientWidth } = document.documentElement
       return scrollWidth - clientWidth

@@ -4,11 +4,21 @@ import { nextTick, watch } from 'vue'
 /** So long before it lands, nobody takes back a press (ms). */
 const pressTime = 300
 
-/** So long after the first press comes the second one of somebody who presses twice (ms). */
+/** So long after the first press comes the second one of somebody who presses twice (ms), and so far from it (px). */
 const secondPressTime = 700
+const secondPressReach = 20
 
 const hold = (element: Element, duration: number) =>
-  element.animate?.({ pointerEvents: ['none', 'none'] }, duration)
+  element.animate?.({ pointerEvents: ['none', 'none'] }, { duration, id: 'held' })
+
+/** What is held must not let a press through to what lies below. */
+const isHeld = (x: number, y: number) =>
+  document.getAnimations().some(({ id, effect }) => {
+    const element = id === 'held' && (effect as KeyframeEffect).target
+    if (!element || !document.elementFromPoint(x, y)?.contains(element)) return false
+    const { left, right, top, bottom } = element.getBoundingClientRect()
+    return x >= left && x < right && y >= top && y < bottom
+  })
 
 /**
  * Rows change places as news and answers come. Whoever is about to press one of them would hit another, and write to
@@ -45,4 +55,37 @@ export function useSteadyButtons(
     await nextTick()
     for (const [button, place] of places()) if (before.get(button) !== place) hold(button, secondPressTime)
   })
+}
+
+const pressable = 'a, button, label, select, [type=checkbox], [type=radio], [role=option]'
+const buttonAt = (x: number, y: number) => document.elementFromPoint(x, y)?.closest(pressable) ?? null
+
+/**
+ * Whoever presses twice means one thing: a button that has come to that place since the first press takes no second
+ * one. What was there before can be pressed as fast as anybody likes, and so can whatever stands elsewhere.
+ */
+export function tameSecondPresses(): void {
+  let first = { x: 0, y: 0, time: -Infinity, button: null as Element | null }
+  let isDropped = false
+
+  function judge({ clientX: x, clientY: y, timeStamp: time, target, isPrimary }: PointerEvent) {
+    isDropped = isHeld(x, y)
+    // A press that goes nowhere already is none.
+    if (isDropped || !isPrimary || target === document.documentElement) return
+    const isSecond =
+      time - first.time < secondPressTime && Math.hypot(x - first.x, y - first.y) < secondPressReach
+    const button = isSecond && buttonAt(first.x, first.y)
+    isDropped = !!button && button !== first.button
+    if (!isDropped) first = { x, y, time, button: buttonAt(x, y) }
+  }
+  // Keys press buttons, too: their clicks count no presses. The focus stays where it is.
+  function drop(event: MouseEvent) {
+    if (!isDropped || !event.detail) return
+    event.preventDefault()
+    event.stopPropagation()
+  }
+  window.addEventListener('pointerdown', judge, { capture: true })
+  for (const name of ['mousedown', 'click'] as const) window.addEventListener(name, drop, { capture: true })
+  // Whoever has written something since means something else.
+  window.addEventListener('input', () => (first.time = -Infinity), { capture: true })
 }

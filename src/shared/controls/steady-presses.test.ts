@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
-import { tameSecondPresses } from './second-presses'
+import { tameSecondPresses } from './steady-presses'
 
+document.getAnimations = () => []
 tameSecondPresses()
 
 const [claim, abandon, words] = ['button', 'button', 'p'].map((name) => document.createElement(name))
