@@ -1,4 +1,5 @@
 import { onBeforeUnmount, watch } from 'vue'
+import { askAgain, furtherTimes } from '@/core/persevere'
 import { useRoot } from '@/core/root'
 import { useWhen } from '@/core/use-when'
 import { showThread } from '@/shared/frame/notifications/shown-threads'
@@ -14,18 +15,29 @@ export const isUnread = ({ record }: Thread): boolean =>
 export function useReadMark(thread: Thread, isEndInView: () => boolean): void {
   const root = useRoot()
   let timer: ReturnType<typeof setTimeout> | undefined
+  let isOpen = true
+  const isDue = () => isOpen && root.browserFocus && isEndInView() && isUnread(thread)
 
   function markRead() {
     timer = undefined
-    if (root.browserFocus && isEndInView() && isUnread(thread)) thread.markRead()
+    if (!isDue()) return
+    thread.markRead()
+    // No answer comes: only the mark itself tells that the server has taken it.
+    const again = async () => {
+      thread.markRead()
+      return false
+    }
+    void askAgain(again, isDue, furtherTimes)
   }
   const requestMarkRead = () => void (timer ??= setTimeout(markRead, pause))
 
   watch([() => thread.record?.last_message_timestamp, isEndInView], requestMarkRead, { immediate: true })
   useWhen('browser-focus', (hasFocus) => hasFocus && requestMarkRead())
-  // A mark is sent without waiting for an answer, so it may have been lost.
   useWhen('connected', requestMarkRead)
-  onBeforeUnmount(() => clearTimeout(timer))
+  onBeforeUnmount(() => {
+    isOpen = false
+    clearTimeout(timer)
+  })
 }
 
 /** For as long as new messages appear before somebody's eyes, no toast or sound tells of them. */

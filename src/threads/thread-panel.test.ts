@@ -113,3 +113,13 @@ test('what nobody sees does not count as read, and somebody is told of it', asyn
   expect(markRead).toHaveBeenCalledOnce()
   expect(await isThreadShown('ward')).toBe(true)
 })
+
+test('a read mark goes out again until the server has taken it', async () => {
+  const record = { last_message_timestamp: 2, _myLastRead: 1 }
+  const { markRead } = await open({}, { record })
+  await vi.advanceTimersByTimeAsync(1500)
+  expect(markRead).toHaveBeenCalledTimes(2)
+  record._myLastRead = 2
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(markRead).toHaveBeenCalledTimes(2)
+})

@@ -4,6 +4,8 @@ import type { Envelope, PushHandlers, ReplyOf } from '../protocol'
 import type { OrgPushes, PostForm, PostRecord } from '../protocol/orgs'
 import type { KnownOrg } from '../records/orgs'
 import { KnownOrgs, PostObjs } from '../records/orgs'
+import { stayAt } from '../per-root'
+import { insist } from '../persevere'
 import { askFor } from '../pushed'
 import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
@@ -21,7 +23,7 @@ export interface OrgPostsStore extends PushHandlers<PostPushes> {
   orgAddPost(org_uid: string, postObj: PostForm): Promise<Envelope>
   orgEditPost(org_uid: string, post_id: number, postObj: PostForm): Promise<ReplyOf<'org-edit-post'>>
   orgDeletePost(org_uid: string, post_id: number): Promise<ReplyOf<'org-delete-post'>>
-  orgMarkPostRead: PostCommand
+  orgMarkPostRead(org_uid: string, post_id: number): void
   orgLikePost: PostCommand
   orgUnlikePost: PostCommand
 }
@@ -100,7 +102,10 @@ export const _orgPosts = rootMixin<OrgPostsStore>()({
       return reply
     },
 
-    orgMarkPostRead: command('org-mark-post-read', 'org_uid', 'post_id'),
+    orgMarkPostRead(org_uid, post_id) {
+      const mark = () => this.wsApi('org-mark-post-read', { org_uid, post_id })
+      void insist(async () => !(await mark()).error, stayAt(this))
+    },
     orgLikePost: command('org-like-post', 'org_uid', 'post_id'),
     orgUnlikePost: command('org-unlike-post', 'org_uid', 'post_id'),
 

@@ -266,9 +266,10 @@ export const _patients = rootMixin<PatientRecordsStore>()({
       const marks = readMarks(this)
       const mark = `${patient_uid}:${readType}`
       clearTimeout(marks.get(mark))
+      const isHere = stayAt(this)
       const send = () => {
         marks.delete(mark)
-        void this.wsApi('mark-patient-read', { patient_uids: [patient_uid], readType }, true)
+        void insist(async () => !(await this.markPatientsRead([patient_uid], readType)).error, isHere)
       }
       marks.set(mark, setTimeout(send, 500))
     },
