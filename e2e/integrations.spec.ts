@@ -42,8 +42,11 @@ test('an integration is set up, changed, switched off and removed; what is refus
   const off = films.getByRole('switch')
   await refuseOnce('change-integration-status', () => off.click())
   await expect(off).not.toBeChecked()
-  await off.click()
-  await expect(off).toBeChecked()
+  // It takes no second press within a moment.
+  await expect(async () => {
+    await off.click()
+    await expect(off).toBeChecked({ timeout: 1000 })
+  }).toPass()
   await expect(films.getByTestId('input:description')).not.toBeEditable()
 
   const remove = async () => {
