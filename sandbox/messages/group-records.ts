@@ -88,12 +88,15 @@ export function groupFor(world: World, group: SandboxGroup, uid: string): Partia
   const { group_uid } = group
   const cases = allCasesOf(world, group_uid)
   const open = casesOf(world, group_uid)
-  const members = group.is_case
-    ? casePeople(world, group_uid).map((person) => memberOf(group, person))
-    : group.members
+  const people = groupPeople(world, group)
+  // Whoever has read a case has done so, also when they leave its team.
+  if (group.is_case) for (const person of people) memberOf(group, person)
   return {
     ...group,
-    members: members.map(({ removed_at: _, ...member }) => member),
+    members: group.members.map(({ removed_at: _, ...member }) => ({
+      ...member,
+      ...(!people.includes(member.user_uid) && { removed: true }),
+    })),
     ...(removalOf(group, uid) && endingWith(readableMessages(world, group_uid, uid).at(-1))),
     ...(group.is_case && {
       case_keys: open.map((one) => one.case_key),
