@@ -24,9 +24,10 @@ function press(there: Element, after: number, x = 100) {
 
 test.each([
   ['the same button again', claim!, claim!, 300, 100, true],
-  ['what has taken its place', claim!, abandon!, 600, 105, false],
+  ['what has taken its place', claim!, abandon!, 450, 105, false],
+  ['what lay below it', claim!, words!, 450, 100, false],
   ['what has come where nothing was', words!, abandon!, 300, 100, false],
-  ['that later', claim!, abandon!, 800, 100, true],
+  ['that later', claim!, abandon!, 550, 100, true],
   ['what stands elsewhere', claim!, abandon!, 300, 160, true],
 ])('a second press takes %s', (_, first, second, after, x, isTaken) => {
   press(first, 10_000)

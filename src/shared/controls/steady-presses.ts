@@ -4,8 +4,14 @@ import { nextTick, watch } from 'vue'
 /** So long before it lands, nobody takes back a press (ms). */
 const pressTime = 300
 
-/** So long after the first press comes the second one of somebody who presses twice (ms), and so far from it (px). */
-const secondPressTime = 700
+/** So long a button that does something else, or the same to somebody else, takes no press (ms). */
+const newButtonTime = 700
+
+/**
+ * So long after the first press comes the second one of somebody who presses twice (ms), and so far from it (px). Who
+ * goes back twice, or puts away one notice after the other, has seen what came, and takes a little longer.
+ */
+const secondPressTime = 500
 const secondPressReach = 20
 
 const hold = (element: Element, duration: number) =>
@@ -53,7 +59,7 @@ export function useSteadyButtons(
   watch(names, async () => {
     const before = places()
     await nextTick()
-    for (const [button, place] of places()) if (before.get(button) !== place) hold(button, secondPressTime)
+    for (const [button, place] of places()) if (before.get(button) !== place) hold(button, newButtonTime)
   })
 }
 
@@ -61,8 +67,8 @@ const pressable = 'a, button, label, select, [type=checkbox], [type=radio], [rol
 const buttonAt = (x: number, y: number) => document.elementFromPoint(x, y)?.closest(pressable) ?? null
 
 /**
- * Whoever presses twice means one thing: a button that has come to that place since the first press takes no second
- * one. What was there before can be pressed as fast as anybody likes, and so can whatever stands elsewhere.
+ * Whoever presses twice means one thing: when the button has gone, what has come to its place takes no second press.
+ * What was there before can be pressed as fast as anybody likes, and so can whatever stands elsewhere.
  */
 export function tameSecondPresses(): void {
   let first = { x: 0, y: 0, time: -Infinity, button: null as Element | null }
@@ -74,8 +80,7 @@ export function tameSecondPresses(): void {
     if (isDropped || !isPrimary || target === document.documentElement) return
     const isSecond =
       time - first.time < secondPressTime && Math.hypot(x - first.x, y - first.y) < secondPressReach
-    const button = isSecond && buttonAt(first.x, first.y)
-    isDropped = !!button && button !== first.button
+    isDropped = isSecond && buttonAt(first.x, first.y) !== first.button
     if (!isDropped) first = { x, y, time, button: buttonAt(x, y) }
   }
   // Keys press buttons, too: their clicks count no presses. The focus stays where it is.
