@@ -509,6 +509,14 @@ test('whoever puts the phone away before a message has left is told where it wai
 }) => {
   const page = await openAs('amelia', thread('ward-7b'))
   const later = await page.context().newPage()
+  await send(page, 'Heparin 500 units')
+  await use(page, 'Heparin 500 units', 'Edit')
+  await editor(page).fill('Heparin 5000 units')
+  let isCorrected = false
+  sandbox.onRequest = (name) => (isCorrected ||= name === 'edit-chat-message')
+  sandbox.faults.rule({ name: 'edit-chat-message', times: 1, lose: 'request' })
+  await editor(page).press('Enter')
+  await expect.poll(() => isCorrected).toBe(true)
   sandbox.faults.rule({ name: 'send-chat-message', times: 1, lose: 'request' })
   await send(page, 'Give 5 mg now')
   await expect(page.getByText('Give 5 mg now')).not.toHaveCount(0)
@@ -516,6 +524,9 @@ test('whoever puts the phone away before a message has left is told where it wai
   await later.goto('/patients')
   const told = later.locator('.toast', { hasText: 'Your message to Ward 7B Respiratory was not sent.' })
   await expect(told).toBeVisible({ timeout: 60_000 })
+  await expect(
+    later.getByText('Your change of a message to Ward 7B Respiratory was not saved.'),
+  ).toBeVisible()
   await told.getByText('view').click()
   await expect(later).toHaveURL(thread('ward-7b'))
   await resend(later, 'Give 5 mg now').click()

@@ -2,6 +2,7 @@ import { sharingCase } from '@/cases/sharing'
 import type { Root } from '@/core/root'
 import { tellOfLeftNotes } from '@/core/store/patient-notes'
 import { teamSharing, teamThreads } from '@/core/store/team-messages'
+import { sharingPost } from '@/orgs/feed/new-post'
 import { askingForCare } from '@/patients/care-request'
 import { copyingCard, makingCard } from '@/patients/form/new-patient'
 import { sendingCase } from '@/threads/case-sending'
@@ -12,5 +13,7 @@ export const errands = [
   teamSharing.tellOfLeft,
   (root: Root) => teamThreads(root).tellOfLeft(),
   tellOfLeftNotes,
-  ...[sendingCase, sharingCase, askingForCare, makingCard, copyingCard].map(({ tellOfLeft }) => tellOfLeft),
+  ...[sendingCase, sharingCase, askingForCare, makingCard, copyingCard, sharingPost].map(
+    ({ tellOfLeft }) => tellOfLeft,
+  ),
 ]

@@ -103,6 +103,8 @@ export function useWizard(root: MainRoot, opening: WizardOpening, emitClose: () 
   const isAllowed = (path: string) =>
     path === '/account/profile' || path === root.userAttr.regoInitData?.path?.split('?')[0]
 
+  const isOwnOrg = (uid: unknown) => root.myOrgs.some(({ org_uid }) => org_uid === uid)
+
   // The browser's back button leaves the set-up, and so signs out. What else opens pages, such as a notification
   // that was tapped, has to wait.
   let isGoingBack = false
@@ -113,6 +115,11 @@ export function useWizard(root: MainRoot, opening: WizardOpening, emitClose: () 
   customBeforeRouteLeave((to, from) => {
     if (!isRequired.value || to.meta.noLoginRequired || to.path === from.path || isAllowed(to.path))
       return true
+    // The organisation that was being created is there: only the answer was lost.
+    if (isCreating.value && !isUnfinished(root) && isOwnOrg(to.params.org_uid)) {
+      finish()
+      return true
+    }
     if (isGoingBack) void root.userLogout('left the unfinished set-up of the account')
     return false
   })

@@ -188,7 +188,9 @@ export const _chatMessages = rootMixin<ChatMessagesStore>()({
       const isDeleted = media.length > 0 && media.every((file) => file.deleted)
       const message = isDeleted ? '' : processText(body.message ?? '')
       const changed = { ...body, message }
-      const answer = this.wsApi('edit-chat-message', { group_uid, msg_id, body: changed })
+      const answer = groupSharing.correct(this, group_uid, msg_id, changed, () =>
+        this.wsApi('edit-chat-message', { group_uid, msg_id, body: changed }),
+      )
       return groupThreads(this).edited(group_uid, msg_id, changed, answer)
     },
 

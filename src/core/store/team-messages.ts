@@ -151,7 +151,9 @@ export const teamMessages = rootMixin<TeamMessagesStore>()({
     editTeamMessage(team_uid, msg_id, body) {
       const message = processText(body.message ?? '')
       const changed = { ...body, message }
-      const answer = this.wsApi('edit-team-message', { team_uid, msg_id, body: changed })
+      const answer = teamSharing.correct(this, team_uid, msg_id, changed, () =>
+        this.wsApi('edit-team-message', { team_uid, msg_id, body: changed }),
+      )
       return teamThreads(this).edited(team_uid, msg_id, changed, answer)
     },
 

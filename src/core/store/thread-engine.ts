@@ -67,6 +67,10 @@ const lowestId = (messages: ThreadMessage[]) => Math.min(...messages.map(({ msg_
 /** Until the server has stored a message, its key is its id, which is greater than any real one. */
 const isStored = (message: ThreadMessage) => message.msg_id !== message.key
 
+/** Whether a version of a message holds what a correction says. */
+export const isCorrected = (stored: MessageBody | undefined, correction: MessageBody): boolean =>
+  Object.keys(correction).every((field) => isSame(correction[field], stored?.[field]))
+
 const resendAction = (uid: string, key: number) => `resend:${uid}:${key}`
 
 /** Whether a message of the thread waits to be sent again. */
@@ -241,11 +245,7 @@ export class Threads<M extends ThreadMessage> {
   /** What became of a new version that was sent. When it has been pushed already, only the answer was lost. */
   async edited(uid: string, msg_id: number, body: MessageBody, answer: Promise<Envelope>): Promise<Envelope> {
     const reply = await answer
-    const stored = this.find(uid, msg_id)?.body
-    const isStored = (Object.keys(body) as (keyof MessageBody)[]).every((field) =>
-      isSame(body[field], stored?.[field]),
-    )
-    return isLostReply(reply) && isStored ? {} : reply
+    return isLostReply(reply) && isCorrected(this.find(uid, msg_id)?.body, body) ? {} : reply
   }
 
   /** Gives the list at once and loads the newest messages into it, or those around one. */

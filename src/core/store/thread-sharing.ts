@@ -1,10 +1,12 @@
 import { once } from '../once'
 import type { Envelope } from '../protocol'
-import type { AttachedMedia, ThreadMessage } from '../records/messages'
+import type { AttachedMedia, MessageBody, ThreadMessage } from '../records/messages'
 import { editedBody } from '../records/messages'
 import type { Root } from '../root'
+import { nextSendKey } from '../send-key'
 import { processHtmlTags } from '../text'
 import type { Threads } from './thread-engine'
+import { isCorrected } from './thread-engine'
 
 interface Shared {
   uid: string
@@ -50,7 +52,27 @@ export function threadSharing<M extends ThreadMessage>(kind: string, threadsOf: 
     },
   })
 
+  const corrections = once<Shared & { msg_id: number; body: MessageBody }, null, true>({
+    kind: `${kind}-edit`,
+    mark: () => null,
+    async find(root, { uid, msg_id, body }) {
+      const { data, error } = await threadsOf(root).kind.fetchSingle(uid, msg_id)
+      const versions = [data, ...(data?.history ?? [])]
+      return { error, made: versions.some((version) => isCorrected(version?.body, body)) || undefined }
+    },
+    missing: (_, { name }, made) =>
+      made
+        ? undefined
+        : `Your change of a message to <b>${processHtmlTags(name ?? 'your conversation')}</b> was not saved.`,
+  })
+
   return {
+    /** Whoever leaves before the correction has arrived hears of it. */
+    correct(root: Root, uid: string, msg_id: number, body: MessageBody, send: () => Promise<Envelope>) {
+      const name = threadsOf(root).kind.nameOf(uid)
+      return corrections.send(root, `edit:${nextSendKey()}`, { uid, name, msg_id, body }, send)
+    },
+
     shareFiles(
       root: Root,
       uid: string,
@@ -84,6 +106,8 @@ export function threadSharing<M extends ThreadMessage>(kind: string, threadsOf: 
     },
 
     tellOfLeft: async (root: Root) =>
-      !(await Promise.all([files, patients].map(({ tellOfLeft }) => tellOfLeft(root)))).includes(false),
+      !(await Promise.all([files, patients, corrections].map(({ tellOfLeft }) => tellOfLeft(root)))).includes(
+        false,
+      ),
   }
 }

@@ -1,11 +1,11 @@
 import { latestTime, once } from '@/core/once'
 import type { PostForm, PostRecord } from '@/core/protocol/orgs'
 import type { Root } from '@/core/root'
-import { hasSameWords } from '@/core/text'
+import { hasSameWords, processHtmlTags } from '@/core/text'
 
 type Sent = PostForm & { org_uid: string }
 
-const sharingPost = once<Sent, { since: number; newest: number }, PostRecord>({
+export const sharingPost = once<Sent, { since: number; newest: number }, PostRecord>({
   kind: 'post',
   mark: (root, { org_uid }) => ({
     since: latestTime(root),
@@ -28,6 +28,8 @@ const sharingPost = once<Sent, { since: number; newest: number }, PostRecord>({
     path: `/orgs/${org_uid}?announcement=${made.post_id}`,
     wanted: subject ?? '',
   }),
+  missing: (_, { subject }, made) =>
+    made ? undefined : `Your post <b>${processHtmlTags(subject ?? '')}</b> was not shared.`,
 })
 
 /** Shares a post once. `writing` is the key of its draft. */
