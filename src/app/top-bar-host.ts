@@ -1,7 +1,5 @@
-import { isValid, parseISO } from 'date-fns'
-import { months } from '@/core/dates'
+import { birthDate } from '@/core/birth-date'
 import { loadScript } from '@/core/load-script'
-import { useI18n } from '@/core/region'
 import type { MainRoot } from '@/core/root'
 import type { PatientForm } from '@/patients/form/patient-form'
 
@@ -46,24 +44,6 @@ declare global {
 
 /** What the practice system knows of the patient who is open there, as the form for a new patient takes it. */
 export type PracticePatient = Omit<PatientForm, 'provider' | 'identifiers'>
-
-const monthOf = (word: string) =>
-  1 + months.findIndex((name) => word.toLowerCase().startsWith(name.toLowerCase()))
-
-/** Each practice system writes it in its own way. What is no day stays empty: a wrong one would be somebody else's. */
-function birthDate(text: string): string | null {
-  const [first = '', second = '', third = ''] = text
-    .replace(/^(\d{4})(\d\d)(\d\d)(?!\d)/, '$1-$2-$3')
-    .split(/[\s,/.-]+|(?<=\d)T/)
-  const isMonthFirst = monthOf(first) || (useI18n().appRegion.value === 'US' && !monthOf(second))
-  const [year, month, day] = /^\d{4}$/.test(first)
-    ? [first, second, third]
-    : isMonthFirst
-      ? [third, first, second]
-      : [third, second, first]
-  const date = [year, String(monthOf(month) || month).padStart(2, '0'), day.padStart(2, '0')].join('-')
-  return isValid(parseISO(date)) ? date : null
-}
 
 function patientFrom({ Demographics = {}, Telecoms }: PatientData): PracticePatient {
   const { Name, DoB, Gender, Address } = Demographics

@@ -29,5 +29,6 @@ test('what the viewer does not say stays open', () => {
     dob: null,
     identifiers: [],
   })
+  expect(patientFromViewer({ pn: 'JANE', dob: '09/02/1963' })).toMatchObject({ dob: '1963-02-09' })
   expect(patientFromViewer({ urn: 'U2' })).toBeUndefined()
 })

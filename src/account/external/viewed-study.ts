@@ -1,3 +1,4 @@
+import { birthDate } from '@/core/birth-date'
 import { imageViewer } from '@/core/deployment'
 import type { NewPatientCard } from '@/core/protocol/patients'
 import type { Identifier } from '@/core/records/identifiers'
@@ -28,7 +29,7 @@ export function patientFromViewer(query: ViewerQuery): NewPatientCard | undefine
     first_name,
     last_name,
     gender: genders[Sex?.toLowerCase() ?? ''] ?? null,
-    dob: dob ? [dob.slice(0, 4), dob.slice(4, 6), dob.slice(6, 8)].join('-') : null,
+    dob: birthDate(dob ?? ''),
     identifiers,
     clinical_info: studydesc,
     appendNote: ' via NilRead Integration.',
