@@ -62,10 +62,16 @@ it.each([
   ['https:\u200b//app.\u2060zozi.test', 'https://evil.test/?a=1'],
   ['//evil.test.zozi.test/x', 'https://evil.test/?a=1'],
   ['https://evil.test/…1', 'https://evil.test/…1'],
+  ['zozi.test/messages', 'https://evil.test/?a=1'],
   ['Results of 3.5.', 'Results of 3.5.'],
 ])('no link says that it leads elsewhere: %s', (text, shown) => {
   const link = (words: string) => `<a href="https://evil.test/?a=1">${words}</a>`
   expect(sanitizeHTML(`${link(text)} b`, { onlyText: true })).toBe(`${link(shown)} b`)
+})
+
+it('is quick with a link that has an endless word', () => {
+  const link = `<a href="/b">${'a'.repeat(100_000)}</a>`
+  expect(sanitizeHTML(link, { onlyText: true })).toBe(link)
 })
 
 it('keeps nothing of the server’s words that could look like a part of the client', () => {

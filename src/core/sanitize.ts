@@ -46,9 +46,9 @@ const textOnly: Config = {
 const textMark =
   /^(?:icon-[\w-]+|type-label|referral|handover|normal|high|urgent|strike|hn|block|code-highlight)$/i
 
-/** A word that reads like the address of a page or of a person. */
-const addresses =
-  /\S*(?::\/\/|www\.|(?:[\w-]+\.){2,}[a-z]{2,}|\w\.(?:com|org|net|edu|gov|info|health|au|nz|uk|eu)\b)\S*/gi
+/** Stands in a word that reads like the address of a page or of a person. */
+const address =
+  /:\/\/|www\.|(?<![\w-])[\w-]+\.[\w-]+\.[a-z]{2,}|\w\.(?:(?:com|org|net|edu|gov|info|health|app|au|nz|uk|eu)\b|[a-z]{2,}\/)/i
 
 /** Whoever reads an address in a link must not be led to another one. */
 function showTrueAddress(link: HTMLAnchorElement) {
@@ -59,7 +59,7 @@ function showTrueAddress(link: HTMLAnchorElement) {
   }
   // Marks that nobody sees could stand in an address.
   const text = link.textContent.replace(/\p{Cf}/gu, '')
-  const told = text.replace(addresses, (word) => (isTrue(word) ? word : link.href))
+  const told = text.replace(/\S+/g, (word) => (address.test(word) && !isTrue(word) ? link.href : word))
   if (told !== text) link.textContent = told
 }
 

@@ -1,4 +1,4 @@
-const tables = /(?:^.*\t.*(?:\r?\n|$)){2,}/gm
+const tables = /(?:^[^\t\r\n]*\t.*(?:\r?\n|$)){2,}/gm
 const tags = /<[^>]*[^/>]>/g
 const emptyTags = /<(\w+)[^>]*><\/\1>/g
 
