@@ -215,5 +215,13 @@ test.describe('on a phone', () => {
     await answerPrompt(page, 'Open It')
     await expect(page).toHaveURL(/\/teams\/[^/]+\/settings$/)
     expect(made()).toHaveLength(1)
+
+    // In another organisation it is another one.
+    await page.goto(`/teams/new/${uidOf('org:northside-imaging')}`)
+    await page.getByTestId('input:name').fill('Night Respiratory')
+    await page.getByTestId('input:description').fill('Nights only')
+    await page.getByRole('button', { name: 'Create Team' }).click()
+    await expect(page).toHaveURL(/\/teams\/[^/]+\/chat$/)
+    expect(made()).toHaveLength(2)
   })
 })

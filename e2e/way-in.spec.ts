@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { password } from '../sandbox/account/accounts'
 import { personUid } from '../sandbox/account/people'
 import type { Sandbox } from '../sandbox/server'
-import { expect, rootOf, test } from './fixtures'
+import { answerPrompt, expect, rootOf, test } from './fixtures'
 
 /** The name of a field that must be filled in ends with an asterisk. */
 const field = (page: Page, name: string) =>
@@ -248,6 +248,36 @@ test('an organisation that refuses says so, and whoever works elsewhere can clos
   await wizard(page).getByRole('button', { name: 'Close' }).click()
   await expect(wizard(page)).toHaveCount(0)
   await expect(page).toHaveURL('/messages')
+})
+
+test('an organisation whose answer was lost opens from the set-up', async ({ openAs, sandbox }) => {
+  const page = await openAs('amelia', '/messages')
+  const root = await rootOf(page)
+  await root.evaluate((store) => store.trigger('awiz-open', { slideName: 'ChooseOrg' }))
+  const next = () => wizard(page).getByTestId('action:next').click()
+  await wizard(page).getByRole('button', { name: 'Create' }).click()
+  await wizard(page).getByText('I am authorised').click()
+  await next()
+  await page.getByTestId('input:org_name').fill('Hillcrest Rehabilitation')
+  await field(page, 'Description').fill('After stroke')
+  await page.getByRole('combobox', { name: 'Medical Location' }).click()
+  await page.keyboard.type('dialysis')
+  await page.getByRole('option').first().click()
+  await next()
+  sandbox.faults.rule({ name: 'org-create', lose: 'reply', times: 1 })
+  await submit(page)
+  await expect
+    .poll(() => [...sandbox.world.orgs.values()].at(-1)?.record.org_name)
+    .toBe('Hillcrest Rehabilitation')
+  sandbox.faults.drop()
+  await expect(page.getByText('The connection was lost')).toBeVisible()
+  await wizard(page).getByTestId('action:back').click()
+  await field(page, 'Description').fill('After stroke and surgery')
+  await next()
+  await submit(page)
+  await answerPrompt(page, 'Open It')
+  await expect(page).toHaveURL(/\/orgs\/[^/]+\/settings$/)
+  await expect(wizard(page)).toHaveCount(0)
 })
 
 test.describe('on a phone', () => {
