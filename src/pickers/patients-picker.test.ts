@@ -68,8 +68,9 @@ test('only own patients are offered, and those that cannot be chosen come last w
   expect(events).toEqual([['picked', ['b']], ['close']])
 })
 
-test('a single choice is applied by itself once it has been seen', async () => {
+test('a single choice is applied by itself once it has been seen, also when it is pressed twice', async () => {
   const { press, events } = await open({ modelValue: 'a', autosubmit: true })
+  await press('patient-item|b')
   await press('patient-item|b')
   expect(events).toEqual([])
   await vi.advanceTimersByTimeAsync(300)

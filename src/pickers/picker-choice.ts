@@ -32,14 +32,21 @@ export function usePickerChoice(choice: Choice) {
     () => selected.value.length !== opened.length || selected.value.some((uid) => !opened.includes(uid)),
   )
 
+  /** Runs until a single choice is applied. */
   let timer: ReturnType<typeof setTimeout> | undefined
-  onScopeDispose(() => clearTimeout(timer))
+  function stop() {
+    clearTimeout(timer)
+    timer = undefined
+  }
+  onScopeDispose(stop)
 
   function toggleSelected(uid: string) {
     const others = selected.value.filter((picked) => picked !== uid)
     const isRemoval = others.length < selected.value.length
+    // Whoever presses twice takes nothing back.
+    if (isRemoval && timer) return
     if (!isRemoval && isMulti && isFull?.()) return
-    clearTimeout(timer)
+    stop()
     if (isRemoval) selected.value = others
     else selected.value = isMulti ? [...others, uid] : [uid]
     if (!autosubmit) return
@@ -48,14 +55,14 @@ export function usePickerChoice(choice: Choice) {
   }
 
   function submit() {
-    clearTimeout(timer)
+    stop()
     apply([...selected.value])
     root.clickGap()
     close({ submitted: true })
   }
 
   function discard() {
-    clearTimeout(timer)
+    stop()
     root.clickGap()
     close()
   }
