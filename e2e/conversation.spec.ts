@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { password } from '../sandbox/account/accounts'
 import { personUid } from '../sandbox/account/people'
 import { uidOf } from '../sandbox/uid'
-import { answerPrompt, expect, rootOf, test, thread } from './fixtures'
+import { answerPrompt, expect, pressesTwice, rootOf, test, thread } from './fixtures'
 
 const ward = uidOf('group:ward-7b')
 
@@ -632,13 +632,18 @@ test.describe('by finger', () => {
     await expect(message).not.toHaveClass(/faux-hover/)
   })
 
-  test('what closes a menu presses nothing below it', async ({ openAs }) => {
+  test('a menu stays when its button is pressed twice, and what closes it presses nothing below it', async ({
+    openAs,
+  }) => {
     const page = await openAs('amelia', '/messages')
     await page.getByTestId('messages-list').getByText('Ward 7B Respiratory').tap()
     const header = page.getByTestId('back-header')
-    await header.getByTestId('action:options-button').tap()
+    const options = header.getByTestId('action:options-button')
+    await pressesTwice(page)
+    await options.dblclick()
+    await expect(options).toHaveAttribute('aria-expanded', 'true')
     await header.getByTestId('action:back').tap()
-    await expect(header.getByTestId('action:options-button')).toHaveAttribute('aria-expanded', 'false')
+    await expect(options).toHaveAttribute('aria-expanded', 'false')
     await expect(page).toHaveURL(thread('ward-7b'))
     await header.getByTestId('action:back').tap()
     await expect(page).toHaveURL('/messages')

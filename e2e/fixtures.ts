@@ -44,7 +44,7 @@ const serverOf = (region: 'AU' | 'US') =>
  * `pressesTwice`.
  */
 function pressUnhurried() {
-  const forget = () => window.dispatchEvent(new Event('input'))
+  const forget = () => window.dispatchEvent(new InputEvent('input'))
   window.addEventListener('pointerdown', () => 'pressesTwice' in window || forget(), { capture: true })
 }
 

@@ -150,6 +150,21 @@ for (const { size, viewport, dark } of sizes)
       })
   })
 
+test('news that come over what somebody is about to press take no press yet', async ({ openAs }) => {
+  const page = await openAs('amelia', '/messages')
+  const cross = page.locator('.toast').getByRole('button', { name: 'Close' })
+  const isHit = await (
+    await rootOf(page)
+  ).evaluate(({ $toaster }) => {
+    $toaster.show('Leila Rahimi: Potassium back at 5.9', { duration: null })
+    const { x, y } = document.querySelector('.toast button')!.getBoundingClientRect()
+    return !!document.elementFromPoint(x + 5, y + 5)?.closest('.toast')
+  })
+  expect(isHit).toBe(false)
+  await cross.click()
+  await expect(cross).toHaveCount(0)
+})
+
 test('messages and calls are heard once, whichever tabs may play', async ({ openAs, sandbox }) => {
   const tabs = [await openAs('tom', '/patients')]
   const context = tabs[0]!.context()

@@ -22,7 +22,10 @@ export function usePressBeside(
   let beganInside = false
 
   const isInside = (event: Event) =>
-    event.composedPath().includes(area.value!) || !!(except && (event.target as Element).closest(except))
+    // A press that goes nowhere for now closes nothing.
+    event.target === document.documentElement ||
+    event.composedPath().includes(area.value!) ||
+    !!(except && (event.target as Element).closest(except))
 
   const isLetThrough = ({ target }: Event) =>
     typeof letsFingersThrough === 'string'

@@ -33,3 +33,18 @@ test.each([
   press(first, 10_000)
   expect(press(second, after, x)).toBe(isTaken)
 })
+
+test('a second press takes no button that would undo the first by now', () => {
+  press(claim!, 10_000)
+  claim!.textContent = 'Give back'
+  expect(press(claim!, 300)).toBe(false)
+})
+
+test.each([
+  ['a ticked box keeps', new Event('input'), false],
+  ['written text lifts', new InputEvent('input'), true],
+])('%s the guard of second presses', (_, input, isTaken) => {
+  press(claim!, 10_000)
+  window.dispatchEvent(input)
+  expect(press(abandon!, 300)).toBe(isTaken)
+})

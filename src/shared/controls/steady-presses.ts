@@ -14,7 +14,8 @@ const newButtonTime = 700
 const secondPressTime = 500
 const secondPressReach = 20
 
-const hold = (element: Element, duration: number) =>
+/** Takes no press for a moment: it has come by itself to where somebody may be about to press. */
+export const hold = (element: Element, duration = pressTime) =>
   element.animate?.({ pointerEvents: ['none', 'none'] }, { duration, id: 'held' })
 
 /** What is held must not let a press through to what lies below. */
@@ -36,7 +37,7 @@ export function useSteadyPresses(list: Readonly<Ref<Element | null>>, rows: () =
   watch(rows, async () => {
     const before = drawn()
     await nextTick()
-    for (const [at, row] of drawn().entries()) if (before[at] && before[at] !== row) hold(row, pressTime)
+    for (const [at, row] of drawn().entries()) if (before[at] && before[at] !== row) hold(row)
   })
 }
 
@@ -64,24 +65,31 @@ export function useSteadyButtons(
 }
 
 const pressable = 'a, button, label, select, [type=checkbox], [type=radio], [role=option]'
-const buttonAt = (x: number, y: number) => document.elementFromPoint(x, y)?.closest(pressable) ?? null
+
+/** A button that has done its work may say by now that it would undo it. */
+function buttonAt(x: number, y: number) {
+  const button = document.elementFromPoint(x, y)?.closest(pressable)
+  return { button, deed: button && `${button.textContent} ${button.ariaExpanded}` }
+}
 
 /**
- * Whoever presses twice means one thing: when the button has gone, what has come to its place takes no second press.
- * What was there before can be pressed as fast as anybody likes, and so can whatever stands elsewhere.
+ * Whoever presses twice means one thing: when the button has gone, or does something else, no second press counts
+ * there. What was there before can be pressed as fast as anybody likes, and so can whatever stands elsewhere.
  */
 export function tameSecondPresses(): void {
-  let first = { x: 0, y: 0, time: -Infinity, button: null as Element | null }
+  let first: ({ x: number; y: number; time: number } & ReturnType<typeof buttonAt>) | undefined
   let isDropped = false
 
   function judge({ clientX: x, clientY: y, timeStamp: time, target, isPrimary }: PointerEvent) {
     isDropped = isHeld(x, y)
     // A press that goes nowhere already is none.
     if (isDropped || !isPrimary || target === document.documentElement) return
-    const isSecond =
-      time - first.time < secondPressTime && Math.hypot(x - first.x, y - first.y) < secondPressReach
-    isDropped = isSecond && buttonAt(first.x, first.y) !== first.button
-    if (!isDropped) first = { x, y, time, button: buttonAt(x, y) }
+    const isNear = first && Math.hypot(x - first.x, y - first.y) < secondPressReach
+    if (first && isNear && time - first.time < secondPressTime) {
+      const { button, deed } = buttonAt(first.x, first.y)
+      isDropped = button !== first.button || deed !== first.deed
+    }
+    if (!isDropped) first = { x, y, time, ...buttonAt(x, y) }
   }
   // Keys press buttons, too: their clicks count no presses. The focus stays where it is.
   function drop(event: MouseEvent) {
@@ -91,6 +99,7 @@ export function tameSecondPresses(): void {
   }
   window.addEventListener('pointerdown', judge, { capture: true })
   for (const name of ['mousedown', 'click'] as const) window.addEventListener(name, drop, { capture: true })
-  // Whoever has written something since means something else.
-  window.addEventListener('input', () => (first.time = -Infinity), { capture: true })
+  // Whoever has written something since means something else. Boxes and switches tell of themselves, too.
+  const forget = (event: Event) => event instanceof InputEvent && (first = undefined)
+  window.addEventListener('input', forget, { capture: true })
 }

@@ -5,6 +5,7 @@ import { fieldErrorsText, sorry } from '@/core/refusal'
 import type { Envelope } from '@/core/protocol/envelope'
 import { sanitizeHTML, serverWords } from '@/core/sanitize'
 import { untilSeen } from '@/core/wait'
+import { hold } from '../../controls/steady-presses'
 import { colorGrad, loadImg } from '../../people/avatars'
 
 export interface ToastHandle {
@@ -130,6 +131,7 @@ function draw(kind: Kind, markup: string, options: ToastOptions): ToastHandle {
   const remove = () => {
     if (gone) return
     gone = true
+    for (let next = toast.nextElementSibling; next; next = next.nextElementSibling) hold(next)
     toast.remove()
     options.onComplete?.()
   }
@@ -146,6 +148,7 @@ function draw(kind: Kind, markup: string, options: ToastOptions): ToastHandle {
 
   toast.append(...[options.action ?? CLOSE_ACTION].flat().map((action) => drawAction(action, handle)))
   list.append(toast)
+  hold(toast)
   if (!list.isConnected) document.body.append(list)
   const leaveLater = () => {
     if (options.duration && !gone) timer = setTimeout(handle.goAway, options.duration)
