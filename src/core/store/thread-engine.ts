@@ -337,7 +337,7 @@ export class Threads<M extends ThreadMessage> {
     const unsent = { msg_id: key, key, timestamp: key, pending: true, ...fields } as Partial<M>
     const message = this.kind.records(this.list(uid)).upsert(unsent, 'INSERT')
     message.body.message = processText(resendMsgId ? text.replace('%FORCE_FAIL%', '%FIXED%') : text)
-    const place = { name: this.kind.nameOf(uid), path: window.location.pathname }
+    const place = { name: this.kind.nameOf(uid) || 'your conversation', path: window.location.pathname }
     if (!resendMsgId) this.unsent.keep(uid, key, toRaw(message), { after: this.kind.newestId(uid), place })
     const delivery = this.kind.deliver(message)
     this.unsent.during(this.kind.root, uid, key, delivery)

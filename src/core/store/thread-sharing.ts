@@ -30,8 +30,8 @@ export function threadSharing<M extends ThreadMessage>(kind: string, threadsOf: 
       return { made: data, error }
     },
   }
-  const notShared = (what: string, { name }: Shared) =>
-    `The ${what} for <b>${processHtmlTags(name ?? 'your conversation')}</b> did not arrive.`
+  const placeOf = ({ name }: Shared) => `<b>${processHtmlTags(name || 'your conversation')}</b>`
+  const notShared = (what: string, shared: Shared) => `The ${what} for ${placeOf(shared)} did not arrive.`
 
   const files = once<Shared & { media: AttachedMedia }, number, M[]>({
     kind: `${kind}-files`,
@@ -60,10 +60,8 @@ export function threadSharing<M extends ThreadMessage>(kind: string, threadsOf: 
       const versions = [data, ...(data?.history ?? [])]
       return { error, made: versions.some((version) => isCorrected(version?.body, body)) || undefined }
     },
-    missing: (_, { name }, made) =>
-      made
-        ? undefined
-        : `Your change of a message to <b>${processHtmlTags(name ?? 'your conversation')}</b> was not saved.`,
+    missing: (_, shared, made) =>
+      made ? undefined : `Your change of a message to ${placeOf(shared)} was not saved.`,
   })
 
   return {
