@@ -1,7 +1,7 @@
 import { unique } from '@/core/list'
 import type { ChatGroupCursor } from '@/core/protocol/messages'
 import type { CaseRecord } from '@/core/records/cases'
-import type { ChatGroup } from '@/core/records/messages'
+import { ChatThreadGroups } from '@/core/records/messages'
 import { rootMixin } from '@/core/root-mixin'
 import type { CaseThread } from '@/core/store/chat-lists'
 import type { GuestRoot } from '../root'
@@ -95,11 +95,8 @@ export const guestChatsMixin = rootMixin<GuestChatsStore, GuestRoot>()({
     },
 
     closedCaseBadgeCount() {
-      if (this.hideClosedGuestCases) return 0
-      const uidsOf = (threads: ChatGroup[]) => new Set(threads.map(({ group_uid }) => group_uid))
-      const [known, closed] = [uidsOf(this.allCaseThreads), uidsOf(this.guestThreadsClosed)]
-      // They are loaded when somebody looks at them, but all open ones are there.
-      return this.unreads.cases.guest.filter((uid) => closed.has(uid) || !known.has(uid)).length
+      const { guest } = this.unreads.cases
+      return this.guestThreadsClosed.filter(({ group_uid }) => guest.includes(group_uid)).length
     },
 
     unreadNotifyNumber() {
@@ -125,6 +122,14 @@ export const guestChatsMixin = rootMixin<GuestChatsStore, GuestRoot>()({
       void this.loadGuestChats('OPEN')
       if (this.casesStateSlug === 'CLOSED') void this.loadGuestChats('CLOSED')
     })
+    // Closed chats are loaded when somebody looks at them, but each that is unread is counted.
+    this.$watch(
+      () => this.wsReady('my-chat-groups') && this.unreads.cases.guest,
+      (unread) => {
+        const groups = ChatThreadGroups(this.chatThreadGroupsStore)
+        if (unread) void this.getKnownChatGroups(unread.filter((group_uid) => !groups.has(group_uid)))
+      },
+    )
   },
 
   methods: {
