@@ -66,7 +66,7 @@ test('a case is claimed, talked through, closed with a note and reopened', async
   sandbox.faults.rule({ name: 'team-claim-case', times: 1, delay: 1000 })
   const { x, y, width, height } = (await amelia.getByTestId('action:claim-case').boundingBox())!
   await amelia.getByTestId('action:claim-case').click()
-  await expect(amelia.getByTestId('action:abandon-case')).toBeVisible()
+  await amelia.getByTestId('action:abandon-case').and(amelia.locator(':enabled')).waitFor()
   await amelia.waitForTimeout(300)
   await amelia.mouse.click(x + width / 2, y + height / 2)
   await amelia.waitForTimeout(300)

@@ -43,24 +43,28 @@ export function useSteadyPresses(list: Readonly<Ref<Element | null>>, rows: () =
 
 /**
  * Buttons that come and go with what they do: whoever presses one twice must not hit what has taken its place, which
- * may undo it, or do the same to somebody else. So a button that is new, or stands elsewhere, takes no press at first.
+ * may undo it, or do the same to somebody else. So a button that is new, or stands elsewhere, takes no press at first,
+ * however long it was disabled: `names` also tells when that ends.
  */
 export function useSteadyButtons(
   buttons: () => Iterable<Element> | null | undefined,
   names: () => unknown[],
 ): void {
+  /** Where each stood when it could be pressed last. */
+  const known = new WeakMap<Element, string>()
+  const isEnabled = (button: Element) => !button.matches(':disabled') && !button.querySelector(':disabled')
   const places = () =>
-    new Map(
-      Array.from(buttons() ?? [], (button) => {
+    Array.from(buttons() ?? [])
+      .filter(isEnabled)
+      .map((button) => {
         const { x, y } = button.getBoundingClientRect()
-        return [button, `${x} ${y}`]
-      }),
-    )
+        return [button, `${x} ${y}`] as const
+      })
 
   watch(names, async () => {
-    const before = places()
+    for (const [button, place] of places()) known.set(button, place)
     await nextTick()
-    for (const [button, place] of places()) if (before.get(button) !== place) hold(button, newButtonTime)
+    for (const [button, place] of places()) if (known.get(button) !== place) hold(button, newButtonTime)
   })
 }
 
