@@ -54,15 +54,13 @@ export function useSteadyButtons(
   const known = new WeakMap<Element, string>()
   const isEnabled = (button: Element) => !button.matches(':disabled') && !button.querySelector(':disabled')
   const places = () =>
-    Array.from(buttons() ?? [])
-      .filter(isEnabled)
-      .map((button) => {
-        const { x, y } = button.getBoundingClientRect()
-        return [button, `${x} ${y}`] as const
-      })
+    Array.from(buttons() ?? [], (button) => {
+      const { x, y } = button.getBoundingClientRect()
+      return [button, `${x} ${y}`] as const
+    })
 
   watch(names, async () => {
-    for (const [button, place] of places()) known.set(button, place)
+    for (const [button, place] of places()) if (isEnabled(button)) known.set(button, place)
     await nextTick()
     for (const [button, place] of places()) if (known.get(button) !== place) hold(button, newButtonTime)
   })
