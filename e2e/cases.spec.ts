@@ -66,7 +66,8 @@ test('a case is claimed, talked through, closed with a note and reopened', async
   sandbox.faults.rule({ name: 'team-claim-case', times: 1, delay: 1000 })
   const { x, y, width, height } = (await amelia.getByTestId('action:claim-case').boundingBox())!
   await amelia.getByTestId('action:claim-case').click()
-  await amelia.getByTestId('action:abandon-case').and(amelia.locator(':enabled')).waitFor()
+  // Locators look too rarely for this.
+  await amelia.waitForFunction(() => document.querySelector('[data-qe-new="action:abandon-case"]:enabled'))
   await amelia.waitForTimeout(300)
   await amelia.mouse.click(x + width / 2, y + height / 2)
   await amelia.waitForTimeout(300)
