@@ -19,13 +19,15 @@ export const hold = (element: Element, duration = pressTime) =>
   element.animate?.({ pointerEvents: ['none', 'none'] }, { duration, id: 'held' })
 
 /** What is held must not let a press through to what lies below. */
-const isHeld = (x: number, y: number) =>
-  document.getAnimations().some(({ id, effect }) => {
+function isHeld(x: number, y: number): boolean {
+  const below = document.elementFromPoint(x, y)
+  return document.getAnimations().some(({ id, effect }) => {
     const element = id === 'held' && (effect as KeyframeEffect).target
-    if (!element || !document.elementFromPoint(x, y)?.contains(element)) return false
+    if (!element || !below?.contains(element)) return false
     const { left, right, top, bottom } = element.getBoundingClientRect()
     return x >= left && x < right && y >= top && y < bottom
   })
+}
 
 /**
  * Rows change places as news and answers come. Whoever is about to press one of them would hit another, and write to
