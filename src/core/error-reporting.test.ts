@@ -48,6 +48,12 @@ describe('error reports', async () => {
     cause()
     expect(reportError.mock.calls).toEqual([report])
   })
+
+  it('leave out that something is drawn a frame later', () => {
+    const message = 'ResizeObserver loop completed with undelivered notifications.'
+    window.dispatchEvent(new ErrorEvent('error', { message }))
+    expect(reportError).not.toHaveBeenCalled()
+  })
 })
 
 describe('local storage', () => {

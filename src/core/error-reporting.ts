@@ -28,9 +28,11 @@ export function setupErrorReporting(root: Reporter, app: App): void {
     const { message, stack } = error instanceof Error ? error : {}
     send(root, message, stack, { ...meta, ...context(root) })
   }
-  window.addEventListener('error', ({ message, error, lineno, colno }) =>
-    send(root, message, error?.stack, { lineno, colno, ...context(root) }),
-  )
+  window.addEventListener('error', ({ message, error, lineno, colno }) => {
+    // The browser only says that what has changed its size is drawn one frame later.
+    if (message.startsWith('ResizeObserver loop')) return
+    send(root, message, error?.stack, { lineno, colno, ...context(root) })
+  })
   window.addEventListener('unhandledrejection', ({ reason }) => report(reason))
   window.addEventListener('phone-shell-error', (event) => report((event as ErrorEvent).error))
   app.config.errorHandler = (error, _component, info) => {
