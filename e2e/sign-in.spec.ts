@@ -143,7 +143,12 @@ test('all tabs of a browser have one user, whoever signs in or is signed out by 
 
   sandbox.world.endSessions([...sandbox.world.sessions.keys()])
   await expect(page.getByText('Please login')).toBeVisible()
-  for (const tab of [page, other]) await expect(field(tab, 'Email Address')).toBeVisible()
+  for (const tab of [page, other]) {
+    await expect(field(tab, 'Email Address')).toBeVisible()
+    // Whoever was writing a message goes on.
+    await tab.keyboard.type('in bed 4')
+    await expect(field(tab, 'Email Address')).toHaveValue('')
+  }
   await enter(other, 'amelia', 'wrong')
   await expect(other.getByRole('alert').filter({ hasText: 'password is wrong' })).toBeVisible()
   await enter(page, 'tom')

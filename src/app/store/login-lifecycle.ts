@@ -2,12 +2,13 @@ import { nextTick } from 'vue'
 import { providerAnswer } from '@/account/login/provider-answer'
 import { askToSignIn } from '@/app/guards'
 import { once } from '@/app/once'
+import { persist } from '@/core/persist'
 import type { MainRoot } from '@/core/root'
 import { rootMixin } from '@/core/root-mixin'
 import { refusedAtStart } from '@/core/store/connection'
 import type { SignInReply } from '@/core/store/sign-in'
 import { givingWay } from '@/core/store/sign-in'
-import { isLeaving, isUsed } from '@/shared/frame/fresh-page'
+import { interrupted, isLeaving, isUsed } from '@/shared/frame/fresh-page'
 import { landingPath } from './landing'
 
 /** New people are led through the set-up; the mark goes with their next sign-in. */
@@ -113,7 +114,10 @@ function handleLogoutComplete(root: MainRoot, reason: string) {
   // Whoever goes on here has a page of their own to go to.
   if (reason === givingWay) return
   // Whoever else hears of the end clears the toasts.
-  if (endedElsewhere.includes(reason)) void nextTick(() => askToSignIn(root))
+  if (endedElsewhere.includes(reason)) {
+    persist.setItem(interrupted, true, { sessionStorage })
+    void nextTick(() => askToSignIn(root))
+  }
   isLeaving.value = isUsed(root) && !root.$route.meta.noLoginRequired
   void root.$router.replace('/')
 }

@@ -31,6 +31,9 @@ export function isUsed(root: Root): boolean {
   return !!uid && uid !== root.userObj.user_uid
 }
 
+/** Marks that somebody was signed out from elsewhere: what they go on typing belongs into no field of the next page. */
+export const interrupted = 'interrupted'
+
 /** A page that does not arrive by then would leave the user with an error of the browser (ms). */
 const patience = 5000
 
