@@ -1,3 +1,4 @@
+import { closingCase } from '@/cases/closing'
 import { sharingCase } from '@/cases/sharing'
 import type { Root } from '@/core/root'
 import { tellOfLeftNotes } from '@/core/store/patient-notes'
@@ -13,7 +14,7 @@ export const errands = [
   teamSharing.tellOfLeft,
   (root: Root) => teamThreads(root).tellOfLeft(),
   tellOfLeftNotes,
-  ...[sendingCase, sharingCase, askingForCare, makingCard, copyingCard, sharingPost].map(
+  ...[sendingCase, sharingCase, closingCase, askingForCare, makingCard, copyingCard, sharingPost].map(
     ({ tellOfLeft }) => tellOfLeft,
   ),
 ]

@@ -4,6 +4,7 @@ import { persist } from '@/core/persist'
 import type { Envelope } from '@/core/protocol'
 import type { CaseRecord } from '@/core/records/cases'
 import type { Root } from '@/core/root'
+import { processHtmlTags } from '@/core/text'
 
 export const refresh = async (root: Root, case_key: string): Promise<Envelope> =>
   (await root.getKnownCase(case_key)) ? {} : { error: 'The case could not be loaded.' }
@@ -16,6 +17,12 @@ export const closingCase = once<{ case_key: string; note: string }, number | nul
     const { error } = await refresh(root, case_key)
     const { state, state_since } = root.knownCase(case_key)
     return { error, made: !!state?.includes('CLOSED') || state_since !== since || undefined }
+  },
+  missing(root, { case_key }, made) {
+    const subject = processHtmlTags(root.knownCase(case_key).subject ?? '')
+    return made
+      ? undefined
+      : `The ${root.config.isGuestApp ? 'chat' : 'case'} <b>${subject}</b> was not closed.`
   },
 })
 

@@ -51,7 +51,7 @@ const rootMixins = [
   createSharedMixin(() => import('@/devtools/start')),
   appSharedMixin,
   guestChatsMixin,
-  leftErrandsMixin(() => import('@/threads/errands')),
+  leftErrandsMixin(() => import('./errands')),
 ]
 
 /** Everything that makes up the root store of the guest app. */
