@@ -46,6 +46,9 @@ test('a new release is offered in every tab and taken over by all of them', asyn
   for (const tab of [page, other]) await expect(tab.getByText('Updates Ready')).toBeVisible()
   await other.setViewportSize({ width: 390, height: 844 })
   await expect(other.getByText('Updates Ready')).toBeVisible()
+  // Nothing comes where one writes.
+  await other.getByTestId('action:view').first().click()
+  await expect(other.getByText('Updates Ready')).toBeHidden()
 
   const reloads = [page, other].map((tab) => tab.waitForEvent('load'))
   await page.getByTestId('action:apply').click()

@@ -18,6 +18,11 @@ const secondPressReach = 20
 export const hold = (element: Element, duration = pressTime) =>
   element.animate?.({ pointerEvents: ['none', 'none'] }, { duration, id: 'held' })
 
+/** What comes or goes by itself also moves all that follows. */
+export function holdWithNext(element: Element): void {
+  for (let next: Element | null = element; next; next = next.nextElementSibling) hold(next)
+}
+
 /** What is held must not let a press through to what lies below. */
 function isHeld(x: number, y: number): boolean {
   const below = document.elementFromPoint(x, y)

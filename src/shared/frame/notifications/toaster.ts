@@ -5,7 +5,7 @@ import { fieldErrorsText, sorry } from '@/core/refusal'
 import type { Envelope } from '@/core/protocol/envelope'
 import { sanitizeHTML, serverWords } from '@/core/sanitize'
 import { untilSeen } from '@/core/wait'
-import { hold } from '../../controls/steady-presses'
+import { holdWithNext } from '../../controls/steady-presses'
 import { colorGrad, loadImg } from '../../people/avatars'
 
 export interface ToastHandle {
@@ -131,7 +131,7 @@ function draw(kind: Kind, markup: string, options: ToastOptions): ToastHandle {
   const remove = () => {
     if (gone) return
     gone = true
-    for (let next = toast.nextElementSibling; next; next = next.nextElementSibling) hold(next)
+    holdWithNext(toast)
     toast.remove()
     options.onComplete?.()
   }
@@ -148,7 +148,7 @@ function draw(kind: Kind, markup: string, options: ToastOptions): ToastHandle {
 
   toast.append(...[options.action ?? CLOSE_ACTION].flat().map((action) => drawAction(action, handle)))
   list.append(toast)
-  hold(toast)
+  holdWithNext(toast)
   if (!list.isConnected) document.body.append(list)
   const leaveLater = () => {
     if (options.duration && !gone) timer = setTimeout(handle.goAway, options.duration)
