@@ -40,6 +40,15 @@ test('a second press takes no button that would undo the first by now', () => {
   expect(press(claim!, 300)).toBe(false)
 })
 
+test('a second press takes no button that was too new for the first', () => {
+  const held = [{ id: 'held', effect: { target: abandon } }] as unknown as Animation[]
+  vi.spyOn(abandon!, 'getBoundingClientRect').mockReturnValue(new DOMRect(0, 0, 200, 200))
+  vi.spyOn(document, 'getAnimations').mockReturnValueOnce(held)
+  expect(press(abandon!, 10_000)).toBe(false)
+  expect(press(abandon!, 300)).toBe(false)
+  expect(press(abandon!, 300)).toBe(true)
+})
+
 test.each([
   ['a ticked box keeps', new Event('input'), false],
   ['written text lifts', new InputEvent('input'), true],

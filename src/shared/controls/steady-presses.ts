@@ -86,17 +86,25 @@ function buttonAt(x: number, y: number) {
  * there. What was there before can be pressed as fast as anybody likes, and so can whatever stands elsewhere.
  */
 export function tameSecondPresses(): void {
-  let first: ({ x: number; y: number; time: number } & ReturnType<typeof buttonAt>) | undefined
+  let first: ({ x: number; y: number; time: number } & Partial<ReturnType<typeof buttonAt>>) | undefined
   let isDropped = false
 
   function judge({ clientX: x, clientY: y, timeStamp: time, target, isPrimary }: PointerEvent) {
+    const isSecond =
+      !!first &&
+      time - first.time < secondPressTime &&
+      Math.hypot(x - first.x, y - first.y) < secondPressReach
     isDropped = isHeld(x, y)
+    if (isDropped) {
+      // Nor is the second press meant for what has come.
+      if (!isSecond) first = { x, y, time }
+      return
+    }
     // A press that goes nowhere already is none.
-    if (isDropped || !isPrimary || target === document.documentElement) return
-    const isNear = first && Math.hypot(x - first.x, y - first.y) < secondPressReach
-    if (first && isNear && time - first.time < secondPressTime) {
-      const { button, deed } = buttonAt(first.x, first.y)
-      isDropped = button !== first.button || deed !== first.deed
+    if (!isPrimary || target === document.documentElement) return
+    if (isSecond) {
+      const { button, deed } = buttonAt(first!.x, first!.y)
+      isDropped = button !== first!.button || deed !== first!.deed
     }
     if (!isDropped) first = { x, y, time, ...buttonAt(x, y) }
   }
