@@ -34,6 +34,14 @@ test('an account gets a feature, is deleted and restored; what is refused shows'
   await answerPrompt(page, 'Yes')
   await expect(row.getByTestId('action:delete')).toBeVisible()
   expect(account().deleted).toBe(false)
+
+  // Whoever presses "Deactivate" twice does not let them in again.
+  const { x, y } = (await row.getByTestId('action:deactivate').boundingBox())!
+  await row.getByTestId('action:deactivate').click()
+  await page.waitForFunction(() => document.querySelector('[data-qe-new="action:activate"]:enabled'))
+  await page.mouse.click(x + 5, y + 5)
+  await page.waitForTimeout(300)
+  expect(sandbox.world.people.get(personUid('gareth'))!.deactivated).toBe(true)
 })
 
 test('an organisation keeps its other features when one is switched, and is approved', async ({

@@ -8,16 +8,21 @@ const [claim, abandon, words] = ['button', 'button', 'p'].map((name) => document
 let now = 0
 
 /** Whether somebody who presses here reaches what is there. */
-function press(there: Element, after: number, x = 100) {
+function press(there: Element, after: number, x = 100, touched?: Element) {
   now += after
-  document.elementFromPoint = () => there
-  document.body.replaceChildren(there)
+  const draw = (shown: Element) => {
+    document.elementFromPoint = () => shown
+    document.body.replaceChildren(shown)
+  }
+  draw(touched ?? there)
   const reached = vi.fn()
   there.addEventListener('click', reached, { once: true })
   const at = { clientX: x, clientY: 100, detail: 1, bubbles: true, cancelable: true }
-  const down = new PointerEvent('pointerdown', { ...at, isPrimary: true })
+  const down = new PointerEvent('pointerdown', { ...at, isPrimary: true, pointerType: 'touch' })
   Object.defineProperty(down, 'timeStamp', { value: now })
-  there.dispatchEvent(down)
+  document.body.firstChild!.dispatchEvent(down)
+  draw(there)
+  there.dispatchEvent(new MouseEvent('mousedown', at))
   there.dispatchEvent(new MouseEvent('click', at))
   return !!reached.mock.calls.length
 }
@@ -38,6 +43,11 @@ test('a second press takes no button that would undo the first by now', () => {
   press(claim!, 10_000)
   claim!.textContent = 'Give back'
   expect(press(claim!, 300)).toBe(false)
+})
+
+test('a finger presses nothing that has come since it touched the screen', () => {
+  expect(press(abandon!, 10_000, 100, claim)).toBe(false)
+  expect(press(abandon!, 600)).toBe(true)
 })
 
 test('a second press takes no button that was too new for the first', () => {

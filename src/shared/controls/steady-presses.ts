@@ -88,8 +88,10 @@ function buttonAt(x: number, y: number) {
 export function tameSecondPresses(): void {
   let first: ({ x: number; y: number; time: number } & Partial<ReturnType<typeof buttonAt>>) | undefined
   let isDropped = false
+  let isTouch = false
 
-  function judge({ clientX: x, clientY: y, timeStamp: time, target, isPrimary }: PointerEvent) {
+  function judge({ clientX: x, clientY: y, timeStamp: time, target, isPrimary, pointerType }: PointerEvent) {
+    isTouch = pointerType === 'touch'
     const isSecond =
       !!first &&
       time - first.time < secondPressTime &&
@@ -110,7 +112,11 @@ export function tameSecondPresses(): void {
   }
   // Keys press buttons, too: their clicks count no presses. The focus stays where it is.
   function drop(event: MouseEvent) {
-    if (!isDropped || !event.detail) return
+    if (!event.detail) return
+    // Browsers press what lies there when the finger leaves, and that may have come since it touched.
+    if (isTouch && event.type === 'mousedown' && first)
+      isDropped ||= buttonAt(first.x, first.y).button !== first.button
+    if (!isDropped) return
     event.preventDefault()
     event.stopPropagation()
   }
