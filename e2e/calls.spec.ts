@@ -176,3 +176,19 @@ test('whoever loads the page anew because the line is away has left the call for
   await tom.reload()
   await expect(card(tom).getByTestId('action:join')).toBeVisible({ timeout: 15_000 })
 })
+
+test.describe('on a phone', () => {
+  test.use({ viewport: { width: 390, height: 844 }, hasTouch: true })
+
+  test('a call that opens late covers nobody who writes meanwhile', async ({ openAs, sandbox }) => {
+    const amelia = await openAs('amelia', talk)
+    sandbox.faults.rule({ name: 'rtc-start-call', times: 1, delay: 1000 })
+    await amelia.getByTestId('action:call').tap()
+    const composer = amelia.locator('.at-bottom').getByRole('textbox')
+    await composer.tap()
+    await amelia.keyboard.type('Stop heparin', { delay: 150 })
+    await amelia.keyboard.press('Enter')
+    await expect(amelia.getByTestId('thread')).toContainText('Stop heparin')
+    await expect(amelia.getByTestId('call-mini-view')).toBeVisible()
+  })
+})

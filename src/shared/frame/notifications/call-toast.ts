@@ -25,12 +25,12 @@ function ring(callUid: string): () => void {
 const ringing = new Set<string>()
 
 /** Rings until the call is answered, ignored or over. */
-export function toastCall({ $toaster }: Root, markup: string, callUid: string): void {
+export function toastCall(root: Root, markup: string, callUid: string): void {
   if (ringing.has(callUid)) return
   ringing.add(callUid)
   const silence = ring(callUid)
   const otherTabs = new BroadcastChannel(`ignored ${callUid}`)
-  const shown = $toaster.show(markup, {
+  const shown = root.$toaster.show(markup, {
     key: callUid,
     duration: null,
     keepAlive: true,
@@ -54,6 +54,8 @@ export function toastCall({ $toaster }: Root, markup: string, callUid: string): 
         label: 'Answer call',
         onClick(_event, toast) {
           toast.goAway(0)
+          // On phones the call takes the whole screen, unless somebody begins to write before it is there.
+          if (root.isMobile) (document.activeElement as HTMLElement | null)?.blur()
           window.callLink?.joinCall(callUid)
         },
       },
