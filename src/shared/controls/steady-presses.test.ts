@@ -39,11 +39,14 @@ test.each([
   expect(press(second, after, x)).toBe(isTaken)
 })
 
-test('a second press takes no button that would undo the first by now', () => {
-  press(claim!, 10_000)
-  claim!.textContent = 'Give back'
-  expect(press(claim!, 300)).toBe(false)
-})
+test.each(['textContent', 'ariaLabel'] as const)(
+  'a second press takes no button whose %s has changed',
+  (name) => {
+    press(claim!, 10_000)
+    claim![name] = 'Give back'
+    expect(press(claim!, 300)).toBe(false)
+  },
+)
 
 test('a finger presses nothing that has come since it touched the screen', () => {
   expect(press(abandon!, 10_000, 100, claim)).toBe(false)

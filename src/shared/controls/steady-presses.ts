@@ -78,7 +78,7 @@ const pressable = 'a, button, label, select, [type=checkbox], [type=radio], [rol
 /** A button that has done its work may say by now that it would undo it. */
 function buttonAt(x: number, y: number) {
   const button = document.elementFromPoint(x, y)?.closest(pressable)
-  return { button, deed: button && `${button.textContent} ${button.ariaExpanded}` }
+  return { button, deed: button && `${button.textContent} ${button.ariaLabel} ${button.ariaExpanded}` }
 }
 
 /**
