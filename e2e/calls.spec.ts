@@ -159,7 +159,7 @@ test('a call answered on two devices goes on at one, also when a third signs out
 
   await (await rootOf(ward)).evaluate((root) => root.userLogout())
   await expect(amelia.getByTestId('call-mini-view')).toContainText('2 participants')
-  expect((await held()).sort()).toEqual([0, 1])
+  await expect.poll(async () => (await held()).sort()).toEqual([0, 1])
 })
 
 test('whoever loads the page anew because the line is away has left the call for the others, too', async ({

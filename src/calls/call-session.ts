@@ -105,8 +105,10 @@ function oneEach(entries: Participant[]): Participant[] {
 const isTakenOver = (entries: Participant[]) => {
   const own = entries.find((entry) => entry.local)
   return entries.some(
-    ({ user_name, joined_at, link }) =>
-      link === 'connected' && user_name === own?.user_name && joined_at > own.joined_at,
+    ({ user_id, user_name, joined_at, link }) =>
+      link === 'connected' &&
+      user_name === own?.user_name &&
+      (joined_at > own.joined_at || (joined_at === own.joined_at && user_id > own.user_id)),
   )
 }
 
@@ -183,7 +185,12 @@ export function provideCallSession(callUid: string): CallSession {
       await startPhoneAudio()
       if (life.signal.aborted) return void stopPhoneAudio()
       room.value = openRoom({ url, token, ice_servers, user_name: root.userObj.user_uid! }, events)
-      setTimeout(() => life.signal.aborted || (callLink.isRejoining = false), rejoinGrace)
+      setTimeout(() => {
+        if (life.signal.aborted) return
+        callLink.isRejoining = false
+        // One that had not opened its call yet did not hear of it.
+        update()
+      }, rejoinGrace)
       const { video, audioInput, audioOutput } = storedDevices()
       void room.value.setInputDevices({ video, audio: audioInput })
       if (audioOutput) room.value.setOutputDevice(audioOutput).catch(events.error)
