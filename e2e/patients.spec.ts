@@ -249,6 +249,26 @@ test('one of two takes over a referred patient, and a handover is declined', asy
   expect(percival.card.provider).toMatchObject(provider)
 })
 
+test('whoever cancels a handover with two presses keeps the referral', async ({ openAs, sandbox }) => {
+  const { patient_uid, subs } = sandbox.world.patients.get(uidOf('patient:percival-okonjo'))!
+  const details = { notes: null, priority: 'NORMAL' as const }
+  await sandbox.faults.act({
+    as: personUid('amelia'),
+    requests: [
+      ['handover-patient', { patient_uid, handoverObj: { user_uid: personUid('joseph'), ...details } }],
+      ['refer-patient', { patient_uid, referralObj: { user_uids: [personUid('priya')], ...details } }],
+    ],
+  })
+  const page = await openAs('amelia', card('percival-okonjo'))
+  const cancel = page.getByTestId('action:cancel-handover')
+  const { x, y } = (await cancel.boundingBox())!
+  await cancel.click()
+  await expect(cancel).toHaveCount(0)
+  await page.mouse.click(x + 9, y + 9)
+  await page.getByTestId('action:cancel-referral').click({ trial: true })
+  expect(subs.find(({ user_uid }) => user_uid === personUid('priya'))!.level).toBe('PENDING_REFERRAL')
+})
+
 test('a referral whose answer is lost with the page goes out once', async ({ openAs, sandbox }) => {
   const percival = sandbox.world.patients.get(uidOf('patient:percival-okonjo'))!
   const page = await openAs('amelia', `${card('percival-okonjo')}/refer/new`)
