@@ -1,4 +1,4 @@
-import { computed, onBeforeUnmount, reactive, ref, watch } from 'vue'
+import { computed, reactive, ref, watch } from 'vue'
 import { staffDomain } from '@/core/deployment'
 import { httpApi } from '@/core/http'
 import { stayAt } from '@/core/per-root'
@@ -7,7 +7,7 @@ import type { Envelope } from '@/core/protocol'
 import type { GuestSignIn } from '@/core/protocol/guests'
 import type { PhoneValue } from '@/core/records/identifiers'
 import { lostReply } from '@/core/socket/messages'
-import type { TimedPermission } from '@/shared/controls/TimedDisplay.vue'
+import { resendPause, usePause } from '@/shared/controls/pause'
 import { anyInvalid } from '@/shared/forms/form'
 import { signInMeta } from '@/shared/frame/sign-in-meta'
 import type { GuestRoot } from '../root'
@@ -23,26 +23,8 @@ import {
 } from './form'
 import { linkOf } from './link'
 
-const resendPause = 30_000
 /** As long as the server refuses. */
 const attemptPause = 300_005
-
-/** A pause that shows how it passes, and ends by itself. */
-function usePause(length: number) {
-  const permission = ref<TimedPermission>()
-  let timer: ReturnType<typeof setTimeout> | undefined
-  function end() {
-    clearTimeout(timer)
-    permission.value = undefined
-  }
-  function begin() {
-    end()
-    permission.value = { time: Date.now(), max: length }
-    timer = setTimeout(end, length)
-  }
-  onBeforeUnmount(end)
-  return { permission, begin, end }
-}
 
 /** Signing in with a passcode that is sent to an address or a number. `loadWindow` loads where it is entered. */
 export function useGuestSignIn(root: GuestRoot, loadWindow: () => Promise<unknown>) {

@@ -5,6 +5,7 @@ document.getAnimations = () => []
 tameSecondPresses()
 
 const [claim, abandon, words] = ['button', 'button', 'p'].map((name) => document.createElement(name))
+const outside = Object.assign(document.createElement('a'), { target: '_blank' })
 let now = 0
 
 /** Whether somebody who presses here reaches what is there. */
@@ -29,6 +30,7 @@ function press(there: Element, after: number, x = 100, touched?: Element) {
 
 test.each([
   ['the same button again', claim!, claim!, 300, 100, true],
+  ['the same link to another tab', outside, outside, 300, 100, false],
   ['what has taken its place', claim!, abandon!, 450, 105, false],
   ['what lay below it', claim!, words!, 450, 100, false],
   ['what has come where nothing was', words!, abandon!, 300, 100, false],

@@ -106,7 +106,8 @@ export function tameSecondPresses(): void {
     if (!isPrimary || target === document.documentElement) return
     if (isSecond) {
       const { button, deed } = buttonAt(first!.x, first!.y)
-      isDropped = button !== first!.button || deed !== first!.deed
+      // Each press would open another tab.
+      isDropped = button !== first!.button || deed !== first!.deed || !!button?.matches('[target=_blank]')
     }
     if (!isDropped) first = { x, y, time, ...buttonAt(x, y) }
   }

@@ -53,6 +53,11 @@ test('a call that is told of twice never rings beside itself', () => {
   expect(texts()).toEqual(['Tom calls again'])
 })
 
+test('the same answer once more does not stand beside the first', () => {
+  for (const text of ['Not sent', 'Please fix errors', 'Please fix errors']) ToasterAPI.error(text)
+  expect(texts()).toEqual(['Not sent', 'Please fix errors'])
+})
+
 test('two toasts are in sight; news give way, answers and what stays until it is put away do not', () => {
   const told: ['show' | 'error' | 'success', string][] = [
     ['show', 'News'],

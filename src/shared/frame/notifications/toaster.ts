@@ -173,9 +173,14 @@ const mostPassing = 2
 
 let openToasts: OpenToast[] = []
 
-/** The oldest news give way. An answer to what somebody did goes only for others of its kind: they would never read it. */
-function makeRoom(kind: Kind) {
+/**
+ * The oldest news give way. An answer to what somebody did goes only for others of its kind: they would never read it.
+ * The same answer once more takes the place of the first.
+ */
+function makeRoom(kind: Kind, text: string) {
   const passing = openToasts.filter((toast) => toast.isPassing && !toast.disposed())
+  const same = passing.find(({ words: [other, said] }) => other === kind && said === text)
+  if (same && kind !== 'default') return same.goAway(0)
   if (passing.length < mostPassing) return
   const ofKind = (wanted: Kind) => passing.filter(({ words: [other] }) => other === wanted)
   const alike = ofKind(kind)
@@ -187,7 +192,7 @@ function open(...words: OpenToast['words']): ToastHandle {
   const [kind, text, duration, options = {}, key] = words
   const all = { duration, ...options }
   const isPassing = all.duration !== null
-  if (isPassing) makeRoom(kind)
+  if (isPassing) makeRoom(kind, text)
   const handle = draw(kind, text, all)
   // Toasts that are gone would stay in memory for as long as nobody changes the screen.
   openToasts = openToasts.filter((toast) => !toast.disposed())
