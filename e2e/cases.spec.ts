@@ -144,6 +144,19 @@ test('what is written or gathered for a case outlives that a colleague closes it
   await expect(page.getByTestId('thread')).toContainText('Uploaded 1 file')
 })
 
+test('whoever turns a tablet keeps what they were writing about a case', async ({ openAs, sandbox }) => {
+  const page = await openAs('amelia', inTeam(icu, caseOf(sandbox.world, 'Bed 12: hypercapnic').case_id))
+  await page.setViewportSize({ width: 820, height: 1180 })
+  await unfold(page)
+  await page.getByTestId('action:add-label').click()
+  const label = page.getByTestId('label-manager').getByRole('textbox')
+  await label.fill('Awaiting b')
+  await page.setViewportSize({ width: 1180, height: 820 })
+  // The patient stands beside the case now.
+  await expect(page.locator('.isColumn')).toHaveCount(0)
+  await expect(label).toHaveValue('Awaiting b')
+})
+
 test('whoever loses a case to a colleague hears of it on any screen', async ({ openAs, sandbox }) => {
   const one = caseOf(sandbox.world, 'Bed 12: hypercapnic')
   claim(sandbox.world, one, personUid('amelia'))
