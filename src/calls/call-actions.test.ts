@@ -52,6 +52,24 @@ test('a call whose answers are lost is joined all the same', async () => {
   expect(callLink).toMatchObject({ startedCall: true, callUid: 'a' })
 })
 
+test('two quick presses start one call, although nobody has heard of it yet', async () => {
+  let join!: (reply: object) => void
+  const { root, sent } = testRoot({
+    slices: [_rtc],
+    answers: {
+      'rtc-start-call': { data: { callUid: 'a' } },
+      'rtc-join-call': () => new Promise((resolve) => (join = resolve)),
+    },
+    members: { userObj, knownUser: () => ({}) },
+  })
+  const started = startCall(root, 'msg_group:ward')
+  await vi.waitFor(() => expect(join).toBeDefined())
+  void startCall(root, 'msg_group:ward')
+  join({ data: {} })
+  await started
+  expect(sent.map(({ name }) => name)).toEqual(['rtc-start-call', 'rtc-join-call'])
+})
+
 test('joining a call leaves the one before, but never the same', async () => {
   const { root, sent } = testRoot({
     slices: [_rtc],

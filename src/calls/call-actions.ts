@@ -30,9 +30,9 @@ export async function startCall(root: Root, target: string): Promise<void> {
   callLink.isStarting = true
   const reply = await root.rtcStartCall(callType, uid, caseType)
   const begun = isLostReply(reply) && isHere() ? await findCall(root, uid) : undefined
-  callLink.isStarting = false
   if (begun) await joinCall(root, begun)
   else if (root.succeeded(reply)) await joinCall(root, reply.data!.callUid)
+  callLink.isStarting = false
 }
 
 /** A call whose answer was lost rings at the others all the same. */

@@ -10,7 +10,7 @@ interface CallLinkState {
   /** The one call that is meant. Later calls may have the same uid; its beginning tells them apart. */
   callUid?: string
   initTime?: number | null
-  /** The server was asked for a new call. */
+  /** The user has asked for a new call and is not in it yet. */
   isStarting: boolean
   /** The user's other pages are letting go of the call, and this one must not. */
   isRejoining: boolean
@@ -25,12 +25,11 @@ const idle = {
   startedCall: false,
   callUid: undefined,
   initTime: undefined,
-  isStarting: false,
   isRejoining: false,
   position: undefined,
 } as const
 
 /** What the page knows of its call, also while nothing of the call window is loaded. */
-export const callLink = reactive<CallLinkState>({ ...idle, developMode: false })
+export const callLink = reactive<CallLinkState>({ ...idle, isStarting: false, developMode: false })
 
 export const resetCallLink = () => Object.assign(callLink, idle)

@@ -50,6 +50,8 @@ export class LocalMedia {
   }
 
   async turn(line: Line, isOn: boolean): Promise<void> {
+    // The browser asks which screen for each press.
+    if (line === 'screen' && isOn && this.wanted.screen) return
     this.wanted[line] = isOn
     const track = this.tracks[line]
     if (track && line === 'audio') {

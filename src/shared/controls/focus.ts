@@ -19,7 +19,7 @@ function headingIn(element: Element): HTMLElement | undefined {
 
 /** The dialog on top, or the heading of the screen. */
 function placeToGoOn(): HTMLElement | null {
-  const dialog = [...document.querySelectorAll<HTMLElement>('dialog[open]:not([inert])')].at(-1)
+  const dialog = [...document.querySelectorAll<HTMLElement>('[aria-modal="true"]:not([inert])')].at(-1)
   const main = document.querySelector('main')
   return dialog ?? (main && (headingIn(main) ?? main))
 }
