@@ -86,8 +86,14 @@ test('a team is deleted and restored; one that nobody leads gets an admin', asyn
 
   await page.getByTestId('choose:DELETED').click()
   await expect(rows).toHaveCount(2)
-  await pharmacy.getByTestId('action:restore-team').click()
+  const restore = pharmacy.getByTestId('action:restore-team')
+  const { x, y } = (await restore.boundingBox())!
+  await restore.click()
   await expect(pharmacy).toHaveCount(0)
+  // The next one comes where it was, and is not meant by a second press.
+  await page.mouse.click(x + 5, y + 5)
+  await page.waitForTimeout(300)
+  expect(sandbox.world.teams.get(uidOf('team:sleep-lab'))!.deleted).toBe(true)
 
   await page.getByTestId('choose:NO_ADMIN').click()
   await page.getByTestId('action:become-admin').click()
