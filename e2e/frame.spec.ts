@@ -163,6 +163,17 @@ test('news that come over what somebody is about to press take no press yet', as
   expect(isHit).toBe(false)
   await cross.click()
   await expect(cross).toHaveCount(0)
+
+  // A bar moves the whole page.
+  const hit = await (
+    await rootOf(page)
+  ).evaluate(async (root) => {
+    root.addSystemMessage({ key: 'bar', level: 'HIGH', text: 'Maintenance at 8 PM' })
+    while (!document.querySelector('[data-qe-new="bar"]')) await new Promise(requestAnimationFrame)
+    await new Promise(requestAnimationFrame)
+    return document.elementFromPoint(200, 400)?.tagName
+  })
+  expect(hit).toBe('HTML')
 })
 
 test('messages and calls are heard once, whichever tabs may play', async ({ openAs, sandbox }) => {
