@@ -112,8 +112,8 @@ export function useGuestSignIn(root: GuestRoot, loadWindow: () => Promise<unknow
 
   const outboundToken = () => (root.$route.query.guest_outbound_token as string | undefined) || undefined
 
-  function request(): GuestSignIn {
-    const { auth_type, email, mobile_phone_obj, first_name, last_name, keep_login } = loginObj
+  function request(form: GuestLoginForm): GuestSignIn {
+    const { auth_type, email, mobile_phone_obj, first_name, last_name, keep_login } = form
     const team = root.currentTeamPublic
     return {
       auth:
@@ -180,9 +180,11 @@ export function useGuestSignIn(root: GuestRoot, loadWindow: () => Promise<unknow
     }
   }
 
-  /** Asks for a code. Some guests are signed in at once. */
+  /** Asks for a code, or for another one to the same address. Some guests are signed in at once. */
   const askCode = () =>
     send('login', async () => {
+      const before = awaited.value
+      const form = before?.form ?? { ...loginObj }
       try {
         await loadWindow()
       } catch {
@@ -194,11 +196,11 @@ export function useGuestSignIn(root: GuestRoot, loadWindow: () => Promise<unknow
         // The team decides which region's server sends the code, and what its guests have to be told.
         if (!(await root.isCurrentTeamKnown())) throw new TypeError('The team is not known')
         await root.followTeamRegion()
-        const form = { ...loginObj }
-        const data = await root.registerGuestUser(request())
+        const data = await root.registerGuestUser(request(form))
         isExpired.value = false
         if (data.token) keepLoginForm(root, form, data.canonicalPhone)
-        else awaited.value = { user_uid: data.user_uid, form }
+        // A window that was closed meanwhile stays closed.
+        else if (awaited.value === before) awaited.value = { user_uid: data.user_uid, form }
         return data
       } catch (failure) {
         resendPermission.end()
