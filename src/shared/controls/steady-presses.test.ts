@@ -17,7 +17,7 @@ function press(there: Element, after: number, x = 100, touched?: Element) {
   }
   draw(touched ?? there)
   const reached = vi.fn()
-  there.addEventListener('click', reached, { once: true })
+  for (const name of ['pointerdown', 'click']) there.addEventListener(name, reached, { once: true })
   const at = { clientX: x, clientY: 100, detail: 1, bubbles: true, cancelable: true }
   const down = new PointerEvent('pointerdown', { ...at, isPrimary: true, pointerType: 'touch' })
   Object.defineProperty(down, 'timeStamp', { value: now })

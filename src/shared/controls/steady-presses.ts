@@ -122,6 +122,8 @@ export function tameSecondPresses(): void {
     event.stopPropagation()
   }
   window.addEventListener('pointerdown', judge, { capture: true })
+  // Some things answer before the finger leaves.
+  window.addEventListener('pointerdown', (event) => isDropped && event.stopPropagation(), { capture: true })
   for (const name of ['mousedown', 'click'] as const) window.addEventListener(name, drop, { capture: true })
   // Whoever has written something since means something else. Boxes and switches tell of themselves, too.
   const forget = (event: Event) => event instanceof InputEvent && (first = undefined)
