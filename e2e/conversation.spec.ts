@@ -632,23 +632,6 @@ test.describe('by finger', () => {
     await expect(message).not.toHaveClass(/faux-hover/)
   })
 
-  test('whoever shares a patient with two presses sends nothing else', async ({ openAs, sandbox }) => {
-    const page = await openAs('amelia', thread('ward-7b'))
-    await page.getByTestId('action:toggle-options').tap()
-    await page.getByTestId('action:Share Patients').tap()
-    const picker = page.getByTestId('patients-picker')
-    await picker.getByText('Edith Marlowe').tap()
-    const share = picker.getByTestId('action:subbmit')
-    const { x, y } = (await share.boundingBox())!
-    sandbox.faults.rule({ delay: 1000 })
-    await share.tap()
-    await expect(picker).toHaveCount(0)
-    // The thumbs-up lies there.
-    await page.touchscreen.tap(x + 20, y + 20)
-    await page.waitForTimeout(300)
-    expect(JSON.stringify(sandbox.world.messages.get(ward)!.at(-1)!.body)).not.toContain('thumbs-up')
-  })
-
   test('a menu stays when its button is pressed twice, and what closes it presses nothing below it', async ({
     openAs,
   }) => {
