@@ -50,6 +50,14 @@ it.each([
   expect(login.loginObj.password).toBe(password)
 })
 
+it('keeps a password that was typed while the last one was being refused', async () => {
+  const { login, submit } = await passwordStep({})
+  const refused = submit()
+  login.loginObj.password = 'Secret'
+  await refused
+  expect(login.loginObj.password).toBe('Secret')
+})
+
 it.each([
   [
     '#email=amelia%40zozi.example;integration=vurn;custom_id= 7 ;callback=https://vurn.example/?a=b',

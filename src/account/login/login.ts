@@ -132,13 +132,14 @@ export function useLogin(root: MainRoot, focus: (field: LoginField) => void) {
 
   async function signIn() {
     login.serverErrors = {}
-    const reply = heard(await root.loginUser({ ...login.loginObj, meta: signInMeta(root.buildInfo) }))
+    const sent = { ...login.loginObj }
+    const reply = heard(await root.loginUser({ ...sent, meta: signInMeta(root.buildInfo) }))
     if (!reply) return
     if (reply.error) await refused(reply)
     else await wait(500)
-    login.loginObj.token = null
-    // The code is sent together with the same password.
-    if (!login.mfaTokenRequired) login.loginObj.password = null
+    // Whoever has seen their mistake has typed anew by now. The code is sent together with the same password.
+    if (login.loginObj.token === sent.token) login.loginObj.token = null
+    if (!login.mfaTokenRequired && login.loginObj.password === sent.password) login.loginObj.password = null
   }
 
   async function submit() {
