@@ -81,6 +81,13 @@ function buttonAt(x: number, y: number) {
   return { button, deed: button && `${button.textContent} ${button.ariaLabel} ${button.ariaExpanded}` }
 }
 
+/** What is disabled tells nobody that it is pressed, and takes the focus all the same. */
+function keepFocus() {
+  const active = document.activeElement as HTMLElement | null
+  const signal = AbortSignal.timeout(pressTime)
+  active?.addEventListener('focusout', () => setTimeout(() => active.focus()), { once: true, signal })
+}
+
 /**
  * Whoever presses twice means one thing: when the button has gone, or does something else, no second press counts
  * there. What was there before can be pressed as fast as anybody likes, and so can whatever stands elsewhere.
@@ -122,8 +129,13 @@ export function tameSecondPresses(): void {
     event.stopPropagation()
   }
   window.addEventListener('pointerdown', judge, { capture: true })
-  // Some things answer before the finger leaves.
-  window.addEventListener('pointerdown', (event) => isDropped && event.stopPropagation(), { capture: true })
+  function keepAway(event: PointerEvent) {
+    if (!isDropped) return
+    // Some things answer before the finger leaves.
+    event.stopPropagation()
+    keepFocus()
+  }
+  window.addEventListener('pointerdown', keepAway, { capture: true })
   for (const name of ['mousedown', 'click'] as const) window.addEventListener(name, drop, { capture: true })
   // Whoever has written something since means something else. Boxes and switches tell of themselves, too.
   const forget = (event: Event) => event instanceof InputEvent && (first = undefined)
