@@ -77,6 +77,8 @@ test('a call rings in one tab, and is ignored in all', async ({ openAs }) => {
   const first = await openAs('tom', '/messages')
   const second = await first.context().newPage()
   await second.goto('/messages')
+  // Browsers keep a page silent that nobody has touched.
+  for (const page of [first, second]) await page.keyboard.press('Tab')
   const amelia = await openAs('amelia', talk)
   await amelia.getByTestId('action:call').click()
 
