@@ -44,8 +44,11 @@ const serverOf = (region: 'AU' | 'US') =>
  * `pressesTwice`.
  */
 function pressUnhurried() {
-  const forget = () => window.dispatchEvent(new InputEvent('input'))
-  window.addEventListener('pointerdown', () => 'pressesTwice' in window || forget(), { capture: true })
+  const mean = (sign: Event) => 'pressesTwice' in window || window.dispatchEvent(sign)
+  window.addEventListener('pointerdown', () => mean(new InputEvent('input')), { capture: true })
+  const pressKey = ({ isTrusted, repeat }: KeyboardEvent) =>
+    isTrusted && !repeat && mean(new KeyboardEvent('keydown'))
+  window.addEventListener('keydown', pressKey, { capture: true })
 }
 
 /** From now on a second press at the same place is one that somebody makes by mistake. */

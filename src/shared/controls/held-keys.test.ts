@@ -1,7 +1,10 @@
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { tameHeldKeys } from './held-keys'
 
 tameHeldKeys()
+const press = (key: string, place: EventTarget = window, repeat = false) =>
+  place.dispatchEvent(new KeyboardEvent('keydown', { key, repeat, bubbles: true, cancelable: true }))
+beforeEach(() => void press('Tab'))
 
 test.each([
   ['Enter', 'button', 'button', 1],
@@ -18,9 +21,26 @@ test.each([
   let presses = 0
   for (const [at, place] of places.entries()) {
     place.onkeydown = () => presses++
-    place.dispatchEvent(
-      new KeyboardEvent('keydown', { key, repeat: at > 0, bubbles: true, cancelable: true }),
-    )
+    press(key, place, at > 0)
   }
   expect(presses).toBe(times)
+})
+
+test('a second Enter means what the first did, unless another key came between', () => {
+  const [claim, yes, message] = ['button', 'button', 'textarea'].map((name) =>
+    document.body.appendChild(document.createElement(name)),
+  )
+  const isTaken = (place?: Element) => press('Enter', place)
+  expect([isTaken(claim), isTaken(yes), isTaken(claim)]).toEqual([true, false, true])
+  claim!.textContent = 'Abandon'
+  expect(isTaken(claim)).toBe(false)
+  press('Tab')
+  expect(isTaken(claim)).toBe(true)
+
+  // The first chooses a colleague, the next would send.
+  message!.setAttribute('aria-activedescendant', 'tom')
+  press('a')
+  expect(isTaken(message)).toBe(true)
+  message!.removeAttribute('aria-activedescendant')
+  expect([isTaken(message), press(' ', message)]).toEqual([false, true])
 })

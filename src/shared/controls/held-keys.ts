@@ -1,17 +1,37 @@
+import { deedOf, secondPressTime } from './steady-presses'
+
+interface Press {
+  key: string
+  target: Element
+  time: number
+  /** What it does there: in a text that may be the choice of a colleague from a list. */
+  deed: string | null
+}
+
+const texts = 'input, textarea, [contenteditable]'
+
 /**
  * A key that is held was pressed once, and for what had the focus then: it presses no button again and again, answers no
- * question that comes meanwhile, sends no form and closes nothing else. Only text takes more of it.
+ * question that comes meanwhile, sends no form and closes nothing else. Only text takes more of it. Nor does whoever
+ * presses it once too often mean what has the focus by then, or does something else.
  */
 export function tameHeldKeys(): void {
-  let pressed: EventTarget | null = null
+  let first: Press | undefined
 
   function judge(event: KeyboardEvent) {
-    const { key, target } = event
-    if (!['Enter', ' ', 'Escape'].includes(key)) return
-    if (!event.repeat) return void (pressed = target)
-    const takesMore =
-      key === ' ' || (key === 'Enter' && (target as Element).matches('textarea, [contenteditable]'))
-    if (takesMore && target === pressed) return
+    const { key, repeat, timeStamp: time } = event
+    if (!['Enter', ' ', 'Escape'].includes(key)) return void (first = undefined)
+    const target = event.target as Element
+    const isText = target.matches(texts)
+    const deed = isText ? target.getAttribute('aria-activedescendant') : deedOf(target)
+    const isSecond =
+      (key === 'Enter' || (key === ' ' && !isText)) &&
+      first?.key === key &&
+      time - first.time < secondPressTime &&
+      (target !== first.target || deed !== first.deed)
+    if (!repeat && !isSecond) return void (first = { key, target, time, deed })
+    const takesMore = key === ' ' || (key === 'Enter' && target.matches('textarea, [contenteditable]'))
+    if (repeat && takesMore && target === first?.target) return
     event.preventDefault()
     event.stopImmediatePropagation()
   }

@@ -11,7 +11,7 @@ const newButtonTime = 700
  * So long after the first press comes the second one of somebody who presses twice (ms), and so far from it (px). Who
  * goes back twice, or puts away one notice after the other, has seen what came, and takes a little longer.
  */
-const secondPressTime = 500
+export const secondPressTime = 500
 const secondPressReach = 20
 
 /** Takes no press for a moment: it has come by itself to where somebody may be about to press. */
@@ -76,9 +76,12 @@ export function useSteadyButtons(
 const pressable = 'a, button, label, select, [type=checkbox], [type=radio], [role=option]'
 
 /** A button that has done its work may say by now that it would undo it. */
+export const deedOf = (button: Element): string =>
+  `${button.textContent} ${button.ariaLabel} ${button.ariaExpanded}`
+
 function buttonAt(x: number, y: number) {
   const button = document.elementFromPoint(x, y)?.closest(pressable)
-  return { button, deed: button && `${button.textContent} ${button.ariaLabel} ${button.ariaExpanded}` }
+  return { button, deed: button && deedOf(button) }
 }
 
 /** What is disabled tells nobody that it is pressed, and takes the focus all the same. */
