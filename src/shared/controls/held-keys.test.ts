@@ -36,6 +36,9 @@ test('a second Enter means what the first did, unless another key came between',
   expect(isTaken(claim)).toBe(false)
   press('Tab')
   expect(isTaken(claim)).toBe(true)
+  window.dispatchEvent(new KeyboardEvent('keyup'))
+  window.dispatchEvent(new InputEvent('input'))
+  expect(isTaken(yes)).toBe(true)
 
   // The first chooses a colleague, the next would send.
   message!.setAttribute('aria-activedescendant', 'tom')

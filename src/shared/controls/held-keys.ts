@@ -17,10 +17,12 @@ const texts = 'input, textarea, [contenteditable]'
  */
 export function tameHeldKeys(): void {
   let first: Press | undefined
+  let isDown = false
 
   function judge(event: KeyboardEvent) {
     const { key, repeat, timeStamp: time } = event
     if (!['Enter', ' ', 'Escape'].includes(key)) return void (first = undefined)
+    isDown = true
     const target = event.target as Element
     const isText = target.matches(texts)
     const deed = isText ? target.getAttribute('aria-activedescendant') : deedOf(target)
@@ -36,4 +38,7 @@ export function tameHeldKeys(): void {
     event.stopImmediatePropagation()
   }
   window.addEventListener('keydown', judge, { capture: true })
+  window.addEventListener('keyup', () => (isDown = false), { capture: true })
+  // Passwords are also filled in without a key.
+  window.addEventListener('input', () => isDown || (first = undefined), { capture: true })
 }
