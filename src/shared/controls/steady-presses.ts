@@ -75,6 +75,9 @@ export function useSteadyButtons(
 
 const pressable = 'a, button, label, select, [type=checkbox], [type=radio], [role=option]'
 
+/** Each press would open another tab, or save the file once more. */
+const onceOnly = '[target=_blank], :has(> .icon-download)'
+
 /** A button that has done its work may say by now that it would undo it. */
 export const deedOf = (button: Element): string =>
   `${button.textContent} ${button.ariaLabel} ${button.ariaExpanded}`
@@ -116,8 +119,7 @@ export function tameSecondPresses(): void {
     if (!isPrimary || target === document.documentElement) return
     if (isSecond) {
       const { button, deed } = buttonAt(first!.x, first!.y)
-      // Each press would open another tab.
-      isDropped = button !== first!.button || deed !== first!.deed || !!button?.matches('[target=_blank]')
+      isDropped = button !== first!.button || deed !== first!.deed || !!button?.matches(onceOnly)
     }
     if (!isDropped) first = { x, y, time, ...buttonAt(x, y) }
   }
