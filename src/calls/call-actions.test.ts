@@ -70,6 +70,17 @@ test('two quick presses start one call, although nobody has heard of it yet', as
   expect(sent.map(({ name }) => name)).toEqual(['rtc-start-call', 'rtc-join-call'])
 })
 
+test('a call whose answer does not come keeps nobody from calling somebody else', async () => {
+  const { root, sent } = testRoot({
+    slices: [_rtc],
+    answers: { 'rtc-start-call': () => new Promise(() => {}) },
+    members: { userObj },
+  })
+  for (const target of ['team:icu', 'team:icu', 'team:theatre']) void startCall(root, target)
+  await vi.waitFor(() => expect(sent).toHaveLength(2))
+  expect(sent.map(({ data }) => (data as { uid?: string }).uid)).toEqual(['icu', 'theatre'])
+})
+
 test('joining a call leaves the one before, but never the same', async () => {
   const { root, sent } = testRoot({
     slices: [_rtc],

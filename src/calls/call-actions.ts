@@ -19,20 +19,26 @@ function checkSupported({ buildInfo, $toaster }: Root): boolean {
   return isSupported
 }
 
+/** Where the user has asked for a call and is not in it yet. */
+const starting = new Set<string>()
+
 /** `target` is the kind, the uid and, in cases, the kind of case: "msg_group:<uid>:case". */
 export async function startCall(root: Root, target: string): Promise<void> {
-  if (callLink.isStarting || !checkSupported(root)) return
+  if (starting.has(target) || !checkSupported(root)) return
   if (callLink.developMode)
     return void Object.assign(callLink, { startedCall: true, callView: 'full-screen' })
   const [callType, uid, caseType] = target.split(':') as [NewCall['callType'], string, NewCall['caseType']]
   root.$toaster.show('Starting Call...')
   const isHere = stayAt(root)
-  callLink.isStarting = true
-  const reply = await root.rtcStartCall(callType, uid, caseType)
-  const begun = isLostReply(reply) && isHere() ? await findCall(root, uid) : undefined
-  if (begun) await joinCall(root, begun)
-  else if (root.succeeded(reply)) await joinCall(root, reply.data!.callUid)
-  callLink.isStarting = false
+  starting.add(target)
+  try {
+    const reply = await root.rtcStartCall(callType, uid, caseType)
+    const begun = isLostReply(reply) && isHere() ? await findCall(root, uid) : undefined
+    if (begun) await joinCall(root, begun)
+    else if (root.succeeded(reply)) await joinCall(root, reply.data!.callUid)
+  } finally {
+    starting.delete(target)
+  }
 }
 
 /** A call whose answer was lost rings at the others all the same. */

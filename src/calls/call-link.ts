@@ -10,8 +10,6 @@ interface CallLinkState {
   /** The one call that is meant. Later calls may have the same uid; its beginning tells them apart. */
   callUid?: string
   initTime?: number | null
-  /** The user has asked for a new call and is not in it yet. */
-  isStarting: boolean
   /** The user's other pages are letting go of the call, and this one must not. */
   isRejoining: boolean
   /** Where the small view was put; else it stands at its starting place. */
@@ -30,6 +28,6 @@ const idle = {
 } as const
 
 /** What the page knows of its call, also while nothing of the call window is loaded. */
-export const callLink = reactive<CallLinkState>({ ...idle, isStarting: false, developMode: false })
+export const callLink = reactive<CallLinkState>({ ...idle, developMode: false })
 
 export const resetCallLink = () => Object.assign(callLink, idle)
