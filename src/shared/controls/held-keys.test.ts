@@ -47,3 +47,9 @@ test('a second Enter means what the first did, unless another key came between',
   message!.removeAttribute('aria-activedescendant')
   expect([isTaken(message), press(' ', message)]).toEqual([false, true])
 })
+
+test('who writes on while a question takes the focus does not answer it', () => {
+  const yes = document.body.appendChild(document.createElement('button'))
+  const keys = ['4', '9', '1', ' ', 'Enter', 'Tab', 'Enter']
+  expect(keys.map((key) => press(key, yes))).toEqual([true, true, true, false, false, true, true])
+})

@@ -13,15 +13,20 @@ const texts = 'input, textarea, [contenteditable]'
 /**
  * A key that is held was pressed once, and for what had the focus then: it presses no button again and again, answers no
  * question that comes meanwhile, sends no form and closes nothing else. Only text takes more of it. Nor does whoever
- * presses it once too often mean what has the focus by then, or does something else.
+ * presses it once too often mean what has the focus by then, or does something else. Whoever goes on writing has not seen
+ * the question that took the focus: their blanks press no button.
  */
 export function tameHeldKeys(): void {
   let first: Press | undefined
   let isDown = false
+  let wroteAt = -Infinity
 
   function judge(event: KeyboardEvent) {
     const { key, repeat, timeStamp: time } = event
-    if (!['Enter', ' ', 'Escape'].includes(key)) return void (first = undefined)
+    if (!['Enter', ' ', 'Escape'].includes(key)) {
+      wroteAt = key.length === 1 ? time : -Infinity
+      return void (first = undefined)
+    }
     isDown = true
     const target = event.target as Element
     const isText = target.matches(texts)
@@ -31,7 +36,9 @@ export function tameHeldKeys(): void {
       first?.key === key &&
       time - first.time < secondPressTime &&
       (target !== first.target || deed !== first.deed)
-    if (!repeat && !isSecond) return void (first = { key, target, time, deed })
+    const isWriting = key !== 'Escape' && target.matches('button') && time - wroteAt < secondPressTime
+    if (isWriting) wroteAt = time
+    if (!repeat && !isSecond && !isWriting) return void (first = { key, target, time, deed })
     const takesMore = key === ' ' || (key === 'Enter' && target.matches('textarea, [contenteditable]'))
     if (repeat && takesMore && target === first?.target) return
     event.preventDefault()
