@@ -2,7 +2,7 @@ import { cp, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from '@playwright/test'
-import { expect, rootOf, test as base, thread } from './fixtures'
+import { answerPrompt, expect, rootOf, test as base, thread } from './fixtures'
 
 /** A copy of the site, which may change. */
 const test = base.extend<object, { siteFolder: string }>({
@@ -36,7 +36,7 @@ test('a new release is offered in every tab and taken over by all of them', asyn
   openAs,
   siteFolder,
 }) => {
-  const page = await openAs('amelia', '/messages')
+  const page = await openAs('amelia', '/account/details')
   const other = await page.context().newPage()
   await other.goto('/patients')
   await page.evaluate(() => navigator.serviceWorker.ready)
@@ -50,8 +50,15 @@ test('a new release is offered in every tab and taken over by all of them', asyn
   await other.getByTestId('action:view').first().click()
   await expect(other.getByText('Updates Ready')).toBeHidden()
 
-  const reloads = [page, other].map((tab) => tab.waitForEvent('load'))
+  // What is half written goes only when its writer says so.
+  const about = page.getByTestId('input:about')
+  await about.fill('On leave until May')
   await page.getByTestId('action:apply').click()
+  await answerPrompt(page, 'Cancel')
+  await expect(about).toHaveValue('On leave until May')
+  await page.getByTestId('action:apply').click()
+  const reloads = [page, other].map((tab) => tab.waitForEvent('load'))
+  await answerPrompt(page, 'Reload')
   await Promise.all(reloads)
   await expect(page.getByTestId('goto:messages')).toBeVisible()
   await expect(page.getByText('Updates Ready')).toHaveCount(0)

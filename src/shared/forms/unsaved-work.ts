@@ -1,4 +1,5 @@
 import { onScopeDispose } from 'vue'
+import type { Root } from '@/core/root'
 
 const questions = new Set<() => unknown>()
 
@@ -11,3 +12,11 @@ export function useUnsavedWork(hasWork: () => unknown): void {
 /** Somebody is in a call, or has made something that a reload would destroy. Texts in composers and new records are kept as drafts. */
 export const isAtWork = (): boolean =>
   !!window.callLink?.startedCall || [...questions].some((hasWork) => hasWork())
+
+/** Whoever reloads the page by a button hears first what that takes from them. */
+export const mayReload = async ({ $prompt }: Root): Promise<boolean> =>
+  !isAtWork() ||
+  $prompt.yesNo('Reload now?', 'What you have not saved will be lost.', {
+    yesText: 'Reload',
+    noText: 'Cancel',
+  }).answer

@@ -10,7 +10,7 @@ import { persistPatch } from '@/core/persist-migrations'
 import type { ConfigStore, Root } from '@/core/root'
 import { workerFilePath } from '@/core/socket/channel'
 import { forcedInline } from '@/core/socket/early'
-import { isAtWork } from '../forms/unsaved-work'
+import { mayReload } from '../forms/unsaved-work'
 import { canLoad } from './fresh-page'
 import { initPath, previousHash } from './start-values'
 import type { ToastHandle } from './notifications/toaster'
@@ -56,15 +56,9 @@ export const configMixin = (config: Config) => ({
 })
 
 /** Without a word, the press that needed the part would seem to do nothing. */
-function tellMissingParts({ $toaster, $prompt }: Root) {
-  async function reload(): Promise<void> {
-    const question = () =>
-      $prompt.yesNo('Reload now?', 'What you have not saved will be lost.', {
-        yesText: 'Reload',
-        noText: 'Cancel',
-      })
-    if (!isAtWork() || (await question().answer)) location.reload()
-  }
+function tellMissingParts(root: Root) {
+  const { $toaster } = root
+  const reload = async () => void ((await mayReload(root)) && location.reload())
 
   let notice: ToastHandle | undefined
   onMissingPart(() => {
