@@ -53,3 +53,12 @@ test('who writes on while a question takes the focus does not answer it', () => 
   const keys = ['4', '9', '1', ' ', 'Enter', 'Tab', 'Enter']
   expect(keys.map((key) => press(key, yes))).toEqual([true, true, true, false, false, true, true])
 })
+
+test('whoever ends a message with a colleague sends it soon after choosing them', async () => {
+  const message = document.body.appendChild(document.createElement('textarea'))
+  message.setAttribute('aria-activedescendant', 'tom')
+  press('Enter', message)
+  message.removeAttribute('aria-activedescendant')
+  await new Promise((resolve) => setTimeout(resolve, 350))
+  expect(press('Enter', message)).toBe(true)
+})

@@ -1,4 +1,4 @@
-import { deedOf, secondPressTime } from './steady-presses'
+import { deedOf, pressTime, secondPressTime } from './steady-presses'
 
 interface Press {
   key: string
@@ -30,16 +30,19 @@ export function tameHeldKeys(): void {
     isDown = true
     const target = event.target as Element
     const isText = target.matches(texts)
+    const hasLines = target.matches('textarea, [contenteditable]')
     const deed = isText ? target.getAttribute('aria-activedescendant') : deedOf(target)
+    // Whoever ends a message with a colleague sends it soon after choosing them.
+    const limit = hasLines && target === first?.target ? pressTime : secondPressTime
     const isSecond =
       (key === 'Enter' || (key === ' ' && !isText)) &&
       first?.key === key &&
-      time - first.time < secondPressTime &&
+      time - first.time < limit &&
       (target !== first.target || deed !== first.deed)
     const isWriting = key !== 'Escape' && target.matches('button') && time - wroteAt < secondPressTime
     if (isWriting) wroteAt = time
     if (!repeat && !isSecond && !isWriting) return void (first = { key, target, time, deed })
-    const takesMore = key === ' ' || (key === 'Enter' && target.matches('textarea, [contenteditable]'))
+    const takesMore = key === ' ' || (key === 'Enter' && hasLines)
     if (repeat && takesMore && target === first?.target) return
     event.preventDefault()
     event.stopImmediatePropagation()

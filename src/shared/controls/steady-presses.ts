@@ -2,7 +2,7 @@ import type { Ref } from 'vue'
 import { nextTick, watch } from 'vue'
 
 /** So long before it lands, nobody takes back a press (ms). */
-const pressTime = 300
+export const pressTime = 300
 
 /** So long a button that does something else, or the same to somebody else, takes no press (ms). */
 const newButtonTime = 700
@@ -13,6 +13,11 @@ const newButtonTime = 700
  */
 export const secondPressTime = 500
 const secondPressReach = 20
+
+let lastClick = -Infinity
+
+/** Whether this is what a click has just done: an answer takes longer, and may come just before the next press. */
+export const followsClick = (): boolean => performance.now() - lastClick < 100
 
 /** Takes no press for a moment: it has come by itself to where somebody may be about to press. */
 export const hold = (element: Element, duration = pressTime) =>
@@ -129,7 +134,7 @@ export function tameSecondPresses(): void {
     // Browsers press what lies there when the finger leaves, and that may have come since it touched.
     if (isTouch && event.type === 'mousedown' && first)
       isDropped ||= buttonAt(first.x, first.y).button !== first.button
-    if (!isDropped) return
+    if (!isDropped) return void (lastClick = event.timeStamp)
     event.preventDefault()
     event.stopPropagation()
   }

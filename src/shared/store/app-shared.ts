@@ -2,6 +2,7 @@ import type { RouteLocationNormalized } from 'vue-router'
 import { loadPatiently } from '@/core/lazy'
 import type { Root } from '@/core/root'
 import { rootMixin } from '@/core/root-mixin'
+import { followsClick } from '../controls/steady-presses'
 import { Prompt } from '../dialogs/prompt'
 
 export interface AppSharedStore {
@@ -65,7 +66,9 @@ export const createSharedMixin = (loadTools: () => Promise<{ startTools(root: Ro
     watch: {
       $route(this: Root, to: RouteLocationNormalized, from: RouteLocationNormalized) {
         // The first screen has taken the place of nothing: its first press counts.
-        if (from.matched.length && to.fullPath !== from.fullPath) this.clickGap()
+        if (!from.matched.length || to.fullPath === from.fullPath) return
+        // Lists and menus stay beside it: whoever chose the wrong row presses the right one at once, and writes.
+        if (this.isMobile || !followsClick()) this.clickGap()
       },
     },
 
