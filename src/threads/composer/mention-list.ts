@@ -29,9 +29,13 @@ export function useMentionList(field: Ref<HTMLElement | null>, pool: () => Known
   const current = ref(0)
 
   const everybody = computed(() => displayMentionsPool(pool()))
+  /** Whoever writes "@owen" and Enter means Owen, not Gareth Bowen. */
+  const isNamed = ({ fullName }: Mention) => ` ${searchable(fullName)}`.includes(` ${name.value}`)
   const mentions = computed(() =>
     query.value
-      ? everybody.value.filter(({ fullName }) => fullName && searchable(fullName).includes(name.value))
+      ? everybody.value
+          .filter(({ fullName }) => fullName && searchable(fullName).includes(name.value))
+          .sort((one, other) => +isNamed(other) - +isNamed(one))
       : [],
   )
 
