@@ -21,6 +21,7 @@ function setUp(given: object = {}) {
     const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
     field.dispatchEvent(event)
     if (event.defaultPrevented || key === 'Backspace') return nextTick()
+    if (key === 'Tab') return (field.nextElementSibling as HTMLElement | null)?.focus()
     // What is selected gives way.
     field.setRangeText(key, field.selectionStart!, field.selectionEnd!, 'end')
     field.dispatchEvent(new InputEvent('input', { inputType: 'insertText' }))
@@ -28,7 +29,7 @@ function setUp(given: object = {}) {
   }
   async function type(keys: string) {
     element.querySelector('input')!.focus()
-    for (const key of keys) await press(key)
+    for (const key of keys) await press(key === '\t' ? 'Tab' : key)
     ;(document.activeElement as HTMLElement).blur()
     await nextTick()
     return props.modelValue
@@ -39,6 +40,8 @@ function setUp(given: object = {}) {
 test.each([
   ['5/3/1985', '1985-03-05'],
   ['05031985', '1985-03-05'],
+  ['05\t03\t1985', '1985-03-05'],
+  ['5\t3\t1985', '1985-03-05'],
   ['29022020', '2020-02-29'],
   ['29022021', 'Incomplete'],
   ['010185', '1985-01-01'],
