@@ -41,8 +41,20 @@ test('a case that a colleague claims is unclaimed no more, also when the news wa
   await choose(page, 'Unclaimed')
   const [first, , , , , , , , far] = cases
   await expect(row(page, first!.subject!)).toContainText('Unclaimed')
+  // Whoever is about to press it must not open the next one.
+  const next = await page.getByTestId('work-list').evaluateHandle((list) => {
+    const held = () => list.getAnimations({ subtree: true }).some(({ id }) => id === 'held')
+    const isHeld = new Promise<boolean>((resolve) =>
+      new MutationObserver(() => requestAnimationFrame(() => resolve(held()))).observe(
+        list.querySelector('tbody')!,
+        { childList: true },
+      ),
+    )
+    return { isHeld }
+  })
   await claim(sandbox, 'mei', respiratory, [first!.case_id])
   await expect(row(page, first!.subject!)).toHaveCount(0)
+  expect(await next.evaluate(({ isHeld }) => isHeld)).toBe(true)
 
   await expect(row(page, far!.subject!)).toBeVisible()
   sandbox.faults.outage({ ms: 1500 })
