@@ -67,8 +67,9 @@ test('a profile never shows what belongs to somebody else', async ({ openAs, san
   await expect(screen.getByRole('heading', { name: 'Leila Rahimi' }).first()).toBeVisible()
   await expect(screen).not.toContainText('Ring before you cancel a CT')
   await expect(screen).toContainText('could not be loaded')
-  sandbox.faults.clear()
+  // The page also asks again by itself, and then there is no button any more.
   await screen.getByRole('button', { name: 'Try again' }).click()
+  sandbox.faults.clear()
   await expect(screen.getByTestId('contacts')).toBeVisible()
 
   await screen.getByTestId('action:toggle-show-more').click()
