@@ -1,5 +1,5 @@
 import type { AddressInfo } from 'node:net'
-import type { BrowserContext, Page } from '@playwright/test'
+import type { BrowserContext, Locator, Page } from '@playwright/test'
 import { test as base, expect } from '@playwright/test'
 import { preview } from 'vite'
 import { personUid } from '../sandbox/account/people'
@@ -141,6 +141,20 @@ export const rootOf = (page: Page) =>
 /** Presses a button of the question that the page asks. */
 export const answerPrompt = (page: Page, answer: string) =>
   page.getByRole('alertdialog').getByRole('button', { name: answer }).click()
+
+/** Whether what moves takes no press at first, when rows of this list next come or go. */
+export async function watchMove(list: Locator): Promise<() => Promise<boolean>> {
+  const move = await list.evaluateHandle((rows) => {
+    const isHeld = () => rows.getAnimations({ subtree: true }).some(({ id }) => id === 'held')
+    const held = new Promise<boolean>((resolve) =>
+      new MutationObserver(() => requestAnimationFrame(() => resolve(isHeld()))).observe(rows, {
+        childList: true,
+      }),
+    )
+    return { held }
+  })
+  return () => move.evaluate(({ held }) => held)
+}
 
 /** The path of a conversation of the hospital, by its name there. */
 export const thread = (name: string) => `/messages/${uidOf(`group:${name}`)}`

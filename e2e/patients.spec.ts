@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { addLog } from '../sandbox/patients/patient-records'
 import { personUid } from '../sandbox/account/people'
 import { uidOf } from '../sandbox/uid'
-import { answerPrompt, expect, test } from './fixtures'
+import { answerPrompt, expect, test, watchMove } from './fixtures'
 
 const card = (name: string) => `/patients/${uidOf(`patient:${name}`)}`
 
@@ -505,6 +505,8 @@ test('a second file is removed while the answer for the first is late', async ({
   const { media } = sandbox.world.patients.get(uidOf('patient:harold-finchley'))!
   const page = await openAs('amelia', card('harold-finchley'))
   sandbox.faults.rule({ name: 'remove-patient-media', delay: 2000 })
+  // The question does not say which file goes.
+  const isNextHeld = await watchMove(page.locator('.patient-media ul'))
   for (const name of ['Chest film.jpg', 'ECG 0750.jpg']) {
     await page
       .locator('.patient-media')
@@ -515,6 +517,7 @@ test('a second file is removed while the answer for the first is late', async ({
   await expect
     .poll(() => media.filter(({ removed }) => removed).map(({ name }) => name))
     .toEqual(['ECG 0750.jpg', 'Chest film.jpg'])
+  expect(await isNextHeld()).toBe(true)
 })
 
 test('a locked card keeps what it says while its provider number changes', async ({ openAs, sandbox }) => {

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { personUid } from '../sandbox/account/people'
 import type { Sandbox } from '../sandbox/server'
 import { uidOf } from '../sandbox/uid'
-import { expect, test } from './fixtures'
+import { expect, test, watchMove } from './fixtures'
 
 const icu = uidOf('team:icu-outreach')
 const respiratory = uidOf('team:respiratory')
@@ -42,19 +42,10 @@ test('a case that a colleague claims is unclaimed no more, also when the news wa
   const [first, , , , , , , , far] = cases
   await expect(row(page, first!.subject!)).toContainText('Unclaimed')
   // Whoever is about to press it must not open the next one.
-  const next = await page.getByTestId('work-list').evaluateHandle((list) => {
-    const held = () => list.getAnimations({ subtree: true }).some(({ id }) => id === 'held')
-    const isHeld = new Promise<boolean>((resolve) =>
-      new MutationObserver(() => requestAnimationFrame(() => resolve(held()))).observe(
-        list.querySelector('tbody')!,
-        { childList: true },
-      ),
-    )
-    return { isHeld }
-  })
+  const isNextHeld = await watchMove(page.getByTestId('work-list').locator('tbody'))
   await claim(sandbox, 'mei', respiratory, [first!.case_id])
   await expect(row(page, first!.subject!)).toHaveCount(0)
-  expect(await next.evaluate(({ isHeld }) => isHeld)).toBe(true)
+  expect(await isNextHeld()).toBe(true)
 
   await expect(row(page, far!.subject!)).toBeVisible()
   sandbox.faults.outage({ ms: 1500 })
