@@ -21,6 +21,7 @@ test('files are looked at, enlarged, saved and taken away again', async ({ openA
   expect((await download).suggestedFilename()).toBe('Chest film.jpg')
 
   await preview.getByTestId('action:delete').click()
+  await expect(samir.getByRole('alertdialog')).toContainText('Chest film.jpg')
   await answerPrompt(samir, 'Yes')
   await expect(preview).toContainText('Uploaded Gas 0755.pdf')
   await expect(preview.locator('#pdf-reader')).toBeVisible()

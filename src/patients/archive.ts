@@ -37,6 +37,7 @@ export function leavePatient(root: Root, patient_uid: string): void {
   }
   root.$prompt
     .yesNo('Leave Patient?', 'You will no longer have access to this patient card.', {
+      about: root.knownPatient(patient_uid).fullName,
       destructive: true,
       while: () => isFree() && root.knownPatient(patient_uid).level !== 'PRIMARY',
       outdated: 'You are the primary carer of this patient by now',

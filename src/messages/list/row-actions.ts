@@ -19,7 +19,12 @@ export function leaveGroup(root: MainRoot, group: ChatGroup): void {
     'Leave Group?',
     `You will no longer be able<br>to participate in this group chat<br>
       <label><input type="checkbox"> Also Archive Chat?</label>`,
-    { destructive: true, while: () => canLeave(group), outdated: 'This chat has changed meanwhile' },
+    {
+      about: group._label,
+      destructive: true,
+      while: () => canLeave(group),
+      outdated: 'This chat has changed meanwhile',
+    },
   )
   yes(async () => {
     const alsoArchive = $inner.querySelector('input')!.checked

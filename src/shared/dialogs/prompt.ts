@@ -1,9 +1,12 @@
 import { watch } from 'vue'
 import { clickGap } from '@/core/document-root'
 import { isReadyFor, loadSanitizer, sanitizeHTML } from '@/core/sanitize'
+import { processHtmlTags } from '@/core/text'
 import { isTyping, keepFocusInside } from '../controls/focus'
 
 export interface PromptOptions {
+  /** Which one of a list is meant, as plain text: another may have moved under the finger just before. */
+  about?: string | null
   yesText?: string
   /** Anything but a text leaves the no button out. */
   noText?: string | false
@@ -134,11 +137,12 @@ document.addEventListener('keydown', answerByKeys, { capture: true })
 
 const yesNo: PromptService['yesNo'] = (title, text = '', options = {}) => {
   const { yesText = 'Yes', noText = 'No', subTextTag = 'p', afterButtonText = '', destructive } = options
+  const about = options.about ? `<p class="about">${processHtmlTags(options.about)}</p>` : ''
   const button = (action: string, kind: string, label: string) =>
     `<button type="button" class="${kind}ellipsis" data-action="${action}" data-qe-old="action:prompt:${action}"><span>${safe(label)}</span></button>`
   const body = text && (subTextTag ? `<${subTextTag}>${text}</${subTextTag}>` : text)
   const draw = () =>
-    `<h2>${safe(title || 'Are you sure?')}</h2>${safe(body)}<div class="button-group">` +
+    `<h2>${safe(title || 'Are you sure?')}</h2>${about}${safe(body)}<div class="button-group">` +
     (typeof noText === 'string' ? button('no', 'greytext line ', noText) : '') +
     `${button('yes', destructive ? 'red ' : '', yesText)}</div>${afterButtonText ? `<p>${safe(afterButtonText)}</p>` : ''}`
 

@@ -6,6 +6,7 @@ import type { MessageBody } from '@/core/records/messages'
 import { editedBody } from '@/core/records/messages'
 import { isSame } from '@/core/plain'
 import { useRoot } from '@/core/root'
+import { askRemoval } from '@/shared/files/ask-removal'
 import { useSubmit } from '@/shared/forms/submit'
 import { quoteOf } from '@/shared/frame/give-back'
 import { useUnsavedWork } from '@/shared/forms/unsaved-work'
@@ -102,24 +103,19 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
 
   function removeMedia({ file_uid, msgId }: ThreadMediaItem, after?: () => void) {
     const isStored = (file: Partial<FileObj>) => file.file_uid === file_uid && !file.deleted
-    root.$prompt
-      .yesNo('Remove this media item?', 'Are you sure you want to remove this media item?', {
-        destructive: true,
-        while: () => thread.known(msgId)?.body.attachedMedia?.some(isStored),
-        outdated: 'It has been removed already',
-      })
-      .yes(async () => {
-        // As it is now: it may have been corrected while the question stood.
-        const { body } = thread.known(msgId) ?? {}
-        if (!body) return
-        leaving.add(file_uid)
-        const attachedMedia = withoutFiles(body, (uid) => !!uid && leaving.has(uid))
-        const changed = editedBody(body, { message: body.message, ...(attachedMedia && { attachedMedia }) })
-        if (!(await submit(() => thread.edit(msgId, changed)))) return void leaving.delete(file_uid)
-        after?.()
-        const group = host.mediaPreviewGroup
-        if (group) group.value = group.value.filter((item) => item.file_uid !== file_uid)
-      })
+    const stored = () => thread.known(msgId)?.body.attachedMedia?.find(isStored)
+    askRemoval(root, stored()?.name, stored).yes(async () => {
+      // As it is now: it may have been corrected while the question stood.
+      const { body } = thread.known(msgId) ?? {}
+      if (!body) return
+      leaving.add(file_uid)
+      const attachedMedia = withoutFiles(body, (uid) => !!uid && leaving.has(uid))
+      const changed = editedBody(body, { message: body.message, ...(attachedMedia && { attachedMedia }) })
+      if (!(await submit(() => thread.edit(msgId, changed)))) return void leaving.delete(file_uid)
+      after?.()
+      const group = host.mediaPreviewGroup
+      if (group) group.value = group.value.filter((item) => item.file_uid !== file_uid)
+    })
   }
 
   let highlightStart: ReturnType<typeof setTimeout> | undefined
