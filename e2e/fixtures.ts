@@ -45,7 +45,8 @@ const serverOf = (region: 'AU' | 'US') =>
  */
 function pressUnhurried() {
   const mean = (sign: Event) => 'pressesTwice' in window || window.dispatchEvent(sign)
-  window.addEventListener('pointerdown', () => mean(new InputEvent('input')), { capture: true })
+  const write = () => mean(new InputEvent('input', { inputType: 'insertText' }))
+  window.addEventListener('pointerdown', write, { capture: true })
   const pressKey = ({ isTrusted, repeat }: KeyboardEvent) =>
     isTrusted && !repeat && mean(new KeyboardEvent('keydown'))
   window.addEventListener('keydown', pressKey, { capture: true })

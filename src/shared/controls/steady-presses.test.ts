@@ -66,7 +66,8 @@ test('a second press takes no button that was too new for the first', () => {
 
 test.each([
   ['a ticked box keeps', new Event('input'), false],
-  ['written text lifts', new InputEvent('input'), true],
+  ['a colleague who was chosen from the list keeps', new InputEvent('input'), false],
+  ['written text lifts', new InputEvent('input', { inputType: 'insertText' }), true],
 ])('%s the guard of second presses', (_, input, isTaken) => {
   press(claim!, 10_000)
   window.dispatchEvent(input)

@@ -147,7 +147,7 @@ export function tameSecondPresses(): void {
   }
   window.addEventListener('pointerdown', keepAway, { capture: true })
   for (const name of ['mousedown', 'click'] as const) window.addEventListener(name, drop, { capture: true })
-  // Whoever has written something since means something else. Boxes and switches tell of themselves, too.
-  const forget = (event: Event) => event instanceof InputEvent && (first = undefined)
+  // Whoever has written something since means something else. Boxes and inserted mentions name no way of writing.
+  const forget = (event: Event) => (event as InputEvent).inputType && (first = undefined)
   window.addEventListener('input', forget, { capture: true })
 }
