@@ -48,6 +48,15 @@ function shortened(text: string): string {
 const isSilent = ({ config }: Root, { silent, data }: NotificationPayload) =>
   config.buildInfo.appType === 'app' || !!silent || !soundingTypes.includes(data.type ?? '')
 
+/** On phones a toast would cover the row of the list that tells the same. */
+function isRowInSight({ isMobile }: Root, { group_uid }: NotificationSubject): boolean {
+  const row = isMobile && document.querySelector(`[data-id="${group_uid}"]`)
+  if (!row) return false
+  const { x, y, width, height } = row.getBoundingClientRect()
+  // A row that has just moved takes no press, but its list does.
+  return !!row.parentElement?.contains(document.elementFromPoint(x + width / 2, y + height / 2))
+}
+
 /** What a toast is about: a newer one about the same takes its place. */
 const keyOf = ({ type, group_uid, team_uid, case_id, patient_uid, postObj }: NotificationSubject) =>
   [type, group_uid ?? team_uid ?? patient_uid ?? postObj?.post_id, case_id].join()
@@ -79,7 +88,7 @@ export async function toastNotify(root: Root, payload: NotificationPayload): Pro
   }
   const broadcast = data.broadcast as BroadcastSettings | undefined
   if (broadcast) $toaster.broadcast(markup, { ...broadcast, avatarHost: config.apiHost }, options)
-  else $toaster.show(markup, options)
+  else if (!isRowInSight(root, data)) $toaster.show(markup, options)
   if (!isSilent(root, payload)) playMessageSound(root)
 }
 
