@@ -80,8 +80,8 @@ export function useSteadyButtons(
 
 const pressable = 'a, button, label, select, [type=checkbox], [type=radio], [role=option]'
 
-/** Each press would open another tab, or save the file once more. */
-const onceOnly = '[target=_blank], :has(> .icon-download)'
+/** Each press would open another tab, save the file once more, or go back further. */
+const onceOnly = '[target=_blank], :has(> .icon-download), :has(> .icon-back)'
 
 /** A button that has done its work may say by now that it would undo it. */
 export const deedOf = (button: Element): string =>

@@ -45,7 +45,7 @@ test('presses go nowhere while one screen takes the place of another, but the fi
   const pages = createRouter({ history: createMemoryHistory(), routes: router.options.routes })
   testRoot({
     slices: [createSharedMixin(async () => ({ startTools() {} }))],
-    members: { clickGap, isMobile: false },
+    members: { clickGap },
     router: pages,
   })
   await pages.push('/messages/7')

@@ -67,8 +67,8 @@ export const createSharedMixin = (loadTools: () => Promise<{ startTools(root: Ro
       $route(this: Root, to: RouteLocationNormalized, from: RouteLocationNormalized) {
         // The first screen has taken the place of nothing: its first press counts.
         if (!from.matched.length || to.fullPath === from.fullPath) return
-        // Lists and menus stay beside it: whoever chose the wrong row presses the right one at once, and writes.
-        if (this.isMobile || !followsClick()) this.clickGap()
+        // Whoever has pressed for it writes at once, or goes back and presses the right row.
+        if (!followsClick()) this.clickGap()
       },
     },
 
