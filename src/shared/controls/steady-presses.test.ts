@@ -65,6 +65,21 @@ test('a second press takes no button that was too new for the first', () => {
 })
 
 test.each([
+  ['a conversation', '<a>Leila</a>', false],
+  ['a notice', '<button>Close</button>', true],
+])('the focus when %s is pressed that has just moved', (_, markup, writesOn) => {
+  document.body.innerHTML = `<input><div>${markup}</div>`
+  const [field, moved] = document.body.children as unknown as [HTMLElement, HTMLElement]
+  field.focus()
+  document.elementFromPoint = () => document.body
+  const held = [{ id: 'held', effect: { target: moved } }] as unknown as Animation[]
+  vi.spyOn(document, 'getAnimations').mockReturnValueOnce(held)
+  vi.spyOn(moved, 'getBoundingClientRect').mockReturnValue(new DOMRect(0, 0, 200, 200))
+  document.body.dispatchEvent(new PointerEvent('pointerdown', { clientX: 100, clientY: 100, bubbles: true }))
+  expect(document.activeElement === field).toBe(writesOn)
+})
+
+test.each([
   ['a ticked box keeps', new Event('input'), false],
   ['a colleague who was chosen from the list keeps', new InputEvent('input'), false],
   ['written text lifts', new InputEvent('input', { inputType: 'insertText' }), true],

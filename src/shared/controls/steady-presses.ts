@@ -29,14 +29,15 @@ export function holdWithNext(element: Element): void {
 }
 
 /** What is held must not let a press through to what lies below. */
-function isHeld(x: number, y: number): boolean {
+function heldAt(x: number, y: number): Element | undefined {
   const below = document.elementFromPoint(x, y)
-  return document.getAnimations().some(({ id, effect }) => {
-    const element = id === 'held' && (effect as KeyframeEffect).target
-    if (!element || !below?.contains(element)) return false
-    const { left, right, top, bottom } = element.getBoundingClientRect()
-    return x >= left && x < right && y >= top && y < bottom
-  })
+  const held = document.getAnimations().filter(({ id }) => id === 'held')
+  return held
+    .map(({ effect }) => (effect as KeyframeEffect).target!)
+    .find((element) => {
+      const { left, right, top, bottom } = element.getBoundingClientRect()
+      return below?.contains(element) && x >= left && x < right && y >= top && y < bottom
+    })
 }
 
 /**
@@ -114,8 +115,11 @@ export function tameSecondPresses(): void {
       !!first &&
       time - first.time < secondPressTime &&
       Math.hypot(x - first.x, y - first.y) < secondPressReach
-    isDropped = isHeld(x, y)
-    if (isDropped) {
+    const held = heldAt(x, y)
+    isDropped = !!held
+    if (held) {
+      // Whoever has chosen another conversation must not write on in this one.
+      if (held.querySelector('a')) (document.activeElement as HTMLElement | null)?.blur()
       // Nor is the second press meant for what has come.
       if (!isSecond) first = { x, y, time }
       return
