@@ -63,7 +63,6 @@ export function usePickerChoice(choice: Choice) {
 
   function discard() {
     stop()
-    root.clickGap()
     close()
   }
 

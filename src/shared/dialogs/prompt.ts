@@ -3,6 +3,7 @@ import { clickGap } from '@/core/document-root'
 import { isReadyFor, loadSanitizer, sanitizeHTML } from '@/core/sanitize'
 import { processHtmlTags } from '@/core/text'
 import { isTyping, keepFocusInside } from '../controls/focus'
+import { followsClick } from '../controls/steady-presses'
 
 export interface PromptOptions {
   /** Which one of a list is meant, as plain text: another may have moved under the finger just before. */
@@ -168,7 +169,6 @@ const yesNo: PromptService['yesNo'] = (title, text = '', options = {}) => {
   content.addEventListener('click', (event) => {
     const action = actionOf(event, 'action')
     if ((action !== 'yes' && action !== 'no') || shown?.content !== content) return
-    clickGap()
     unfollow?.()
     settle(action === 'yes')
     handlers[action]?.()
@@ -203,7 +203,6 @@ export const Prompt: PromptService = {
       content.addEventListener('click', (event) => {
         const source = actionOf(event, 'source')
         if (!source) return
-        clickGap()
         close(content)
         resolve(source === 'camera' || source === 'photos' ? source : undefined)
       })
@@ -212,7 +211,7 @@ export const Prompt: PromptService = {
   dismiss() {
     if (!shown) return
     const { content, end } = shown
-    clickGap()
+    if (!followsClick()) clickGap()
     end()
     // Nor does the keyboard answer a second time.
     content.inert = true
