@@ -21,7 +21,9 @@ test('a new patient goes to a team as a case, and what fails is not made twice',
     [...sandbox.world.patients.values()].filter((patient) => patient.card.last_name === lastName)
   const page = await openAs('amelia', '/patients/new')
   await page.getByTestId('input:first_name').fill('Thelma')
-  await page.getByTestId('input:last_name').fill('Carrow')
+  // That makes no half card.
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('Carrow')
   await page.getByTestId('input:clinical_info').fill('eGFR <60, K >5.5. No allergies.')
   await page.getByTestId('action:toggle-expand(top)').click()
   await page.getByTestId('input:value').fill('7745218')

@@ -72,3 +72,14 @@ export function keepFocusInside(event: KeyboardEvent, element = event.currentTar
   const call = [...document.querySelectorAll<HTMLElement>('.call-toast button')]
   ;(event.shiftKey ? (call.at(-1) ?? last) : (call[0] ?? first))?.focus()
 }
+
+/** Enter goes from each field of a form to the next. */
+export function leadOn(event: KeyboardEvent): void {
+  const field = event.target as HTMLElement
+  if (event.defaultPrevented || event.isComposing || !field.matches('input')) return
+  event.preventDefault()
+  const form = event.currentTarget as HTMLElement
+  const fields = form.querySelectorAll<HTMLElement>('input, select, textarea, [type="submit"]')
+  const reachable = [...fields].filter(canBeReached)
+  reachable[reachable.indexOf(field) + 1]?.focus()
+}
