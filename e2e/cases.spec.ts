@@ -102,10 +102,11 @@ test('whoever closes the tab before a case is closed hears in another that it st
   const other = await page.context().newPage()
   await other.goto('/messages')
   await page.getByTestId('action:close-case').click()
-  sandbox.faults.outage({ ms: 3000 })
+  sandbox.faults.rule({ name: 'team-change-case-state', lose: 'request', times: 1 })
   await page.getByTestId('action:confirm-close').click()
   await expect(page.getByTestId('action:confirm-close')).toHaveText('Closing…')
   await page.close()
+  sandbox.faults.drop({ code: 1006 })
   await expect(other.getByText(`The case ${one.subject} was not closed.`)).toBeVisible({ timeout: 30_000 })
 })
 
