@@ -28,21 +28,29 @@ export function holdWithNext(element: Element): void {
   for (let next: Element | null = element; next; next = next.nextElementSibling) hold(next)
 }
 
+function liesAt(element: Element, x: number, y: number): boolean {
+  const { left, right, top, bottom } = element.getBoundingClientRect()
+  return x >= left && x < right && y >= top && y < bottom
+}
+
 /** What is held must not let a press through to what lies below. */
 function heldAt(x: number, y: number): Element | undefined {
   const below = document.elementFromPoint(x, y)
   const held = document.getAnimations().filter(({ id }) => id === 'held')
   return held
     .map(({ effect }) => (effect as KeyframeEffect).target!)
-    .find((element) => {
-      const { left, right, top, bottom } = element.getBoundingClientRect()
-      return below?.contains(element) && x >= left && x < right && y >= top && y < bottom
-    })
+    .find((element) => below?.contains(element) && liesAt(element, x, y))
 }
+
+/** Opens the record of a row. */
+const rowLink = 'a.list-item__name'
+
+/** Which row has stood where another one is now, for as long as anybody could see. */
+const stoodThere = new WeakMap<Element, Element>()
 
 /**
  * Rows change places as news and answers come. Whoever is about to press one of them would hit another, and write to
- * the wrong person: for a moment presses go nowhere where another row has just stood.
+ * the wrong person: for a moment a press there opens the row that has just stood there, and its buttons take none.
  */
 export function useSteadyPresses(list: Readonly<Ref<Element | null>>, rows: () => unknown[]): void {
   const drawn = () => [...(list.value?.children ?? [])]
@@ -50,7 +58,13 @@ export function useSteadyPresses(list: Readonly<Ref<Element | null>>, rows: () =
   watch(rows, async () => {
     const before = drawn()
     await nextTick()
-    for (const [at, row] of drawn().entries()) if (before[at] && before[at] !== row) hold(row)
+    for (const [at, row] of drawn().entries()) {
+      const last = before[at]
+      if (!last || last === row) continue
+      const isNew = last.getAnimations?.().some(({ id }) => id === 'held')
+      stoodThere.set(row, (isNew && stoodThere.get(last)) || last)
+      hold(row)
+    }
   })
 }
 
@@ -108,6 +122,8 @@ export function tameSecondPresses(): void {
   let first: ({ x: number; y: number; time: number } & Partial<ReturnType<typeof buttonAt>>) | undefined
   let isDropped = false
   let isTouch = false
+  /** The row that was pressed, wherever it is by now. */
+  let meant: HTMLElement | null | undefined
 
   function judge({ clientX: x, clientY: y, timeStamp: time, target, isPrimary, pointerType }: PointerEvent) {
     isTouch = pointerType === 'touch'
@@ -117,9 +133,12 @@ export function tameSecondPresses(): void {
       Math.hypot(x - first.x, y - first.y) < secondPressReach
     const held = heldAt(x, y)
     isDropped = !!held
+    meant = undefined
     if (held) {
       // Whoever has chosen another conversation must not write on in this one.
       if (held.querySelector('a')) (document.activeElement as HTMLElement | null)?.blur()
+      const isOnButton = [...held.querySelectorAll('button')].some((button) => liesAt(button, x, y))
+      if (!isSecond && !isOnButton) meant = stoodThere.get(held)?.querySelector<HTMLElement>(rowLink)
       // Nor is the second press meant for what has come.
       if (!isSecond) first = { x, y, time }
       return
@@ -141,6 +160,7 @@ export function tameSecondPresses(): void {
     if (!isDropped) return void (lastClick = event.timeStamp)
     event.preventDefault()
     event.stopPropagation()
+    if (event.type === 'click' && meant?.isConnected) meant.click()
   }
   window.addEventListener('pointerdown', judge, { capture: true })
   function keepAway(event: PointerEvent) {
