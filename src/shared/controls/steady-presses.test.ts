@@ -5,7 +5,7 @@ document.getAnimations = () => []
 tameSecondPresses()
 
 const [claim, abandon, words] = ['button', 'button', 'p'].map((name) => document.createElement(name))
-const outside = Object.assign(document.createElement('a'), { target: '_blank' })
+const link = document.createElement('a')
 let now = 0
 
 /** Whether somebody who presses here reaches what is there. */
@@ -30,7 +30,7 @@ function press(there: Element, after: number, x = 100, touched?: Element) {
 
 test.each([
   ['the same button again', claim!, claim!, 300, 100, true],
-  ['the same link to another tab', outside, outside, 300, 100, false],
+  ['the same link, which has led there', link, link, 300, 100, false],
   ['what has taken its place', claim!, abandon!, 450, 105, false],
   ['what lay below it', claim!, words!, 450, 100, false],
   ['what has come where nothing was', words!, abandon!, 300, 100, false],
@@ -75,7 +75,7 @@ test.each([
   const held = [{ id: 'held', effect: { target: moved } }] as unknown as Animation[]
   vi.spyOn(document, 'getAnimations').mockReturnValueOnce(held)
   vi.spyOn(moved, 'getBoundingClientRect').mockReturnValue(new DOMRect(0, 0, 200, 200))
-  document.body.dispatchEvent(new PointerEvent('pointerdown', { clientX: 100, clientY: 100, bubbles: true }))
+  document.body.dispatchEvent(new PointerEvent('pointerdown', { clientX: 150, clientY: 100, bubbles: true }))
   expect(document.activeElement === field).toBe(writesOn)
 })
 

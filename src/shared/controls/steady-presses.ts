@@ -95,8 +95,11 @@ export function useSteadyButtons(
 
 const pressable = 'a, button, label, select, [type=checkbox], [type=radio], [role=option]'
 
-/** Each press would open another tab, save the file once more, or go back further. */
-const onceOnly = '[target=_blank], :has(> .icon-download), :has(> .icon-back)'
+/**
+ * Each press would open another tab, save the file once more, or go back further. A link within the page has led there,
+ * to a field that has the focus by now.
+ */
+const onceOnly = 'a, :has(> .icon-download), :has(> .icon-back)'
 
 /** A button that has done its work may say by now that it would undo it. */
 export const deedOf = (button: Element): string =>
@@ -136,7 +139,7 @@ export function tameSecondPresses(): void {
     meant = undefined
     if (held) {
       // Whoever has chosen another conversation must not write on in this one.
-      if (held.querySelector('a')) (document.activeElement as HTMLElement | null)?.blur()
+      if (!isSecond && held.querySelector('a')) (document.activeElement as HTMLElement | null)?.blur()
       const isOnButton = [...held.querySelectorAll('button')].some((button) => liesAt(button, x, y))
       if (!isSecond && !isOnButton) meant = stoodThere.get(held)?.querySelector<HTMLElement>(rowLink)
       // Nor is the second press meant for what has come.
@@ -167,7 +170,7 @@ export function tameSecondPresses(): void {
     if (!isDropped) return
     // Some things answer before the finger leaves.
     event.stopPropagation()
-    keepFocus()
+    if ((event.target as Element).closest(':disabled')) keepFocus()
   }
   window.addEventListener('pointerdown', keepAway, { capture: true })
   for (const name of ['mousedown', 'click'] as const) window.addEventListener(name, drop, { capture: true })
