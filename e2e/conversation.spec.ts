@@ -645,6 +645,8 @@ test.describe('by finger', () => {
     await header.getByTestId('action:back').tap()
     await expect(options).toHaveAttribute('aria-expanded', 'false')
     await expect(page).toHaveURL(thread('ward-7b'))
+    // A second press within half a second goes nowhere.
+    await page.waitForTimeout(500)
     await header.getByTestId('action:back').tap()
     await expect(page).toHaveURL('/messages')
   })

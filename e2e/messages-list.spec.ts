@@ -75,14 +75,26 @@ test('a new message moves its conversation up and marks it, until it is opened',
 test('whoever presses where a conversation has just stood opens that one', async ({ openAs, sandbox }) => {
   const page = await openAs('amelia', '/messages')
   await row(page, 'Hana Kovac').evaluate((hana) => {
-    const { x, y } = hana.getBoundingClientRect()
-    const at = { clientX: x + 90, clientY: y + 20, isPrimary: true, detail: 1, bubbles: true }
-    const press = () => {
+    const place = () => {
+      const { x, y } = hana.getBoundingClientRect()
+      return { clientX: x + 90, clientY: y + 20, isPrimary: true, detail: 1, bubbles: true }
+    }
+    let seen = place()
+    const follow = () => {
+      seen = place()
+      requestAnimationFrame(follow)
+    }
+    const press = (at: typeof seen) => {
       for (const name of ['pointerdown', 'click'])
         document.elementFromPoint(at.clientX, at.clientY)!.dispatchEvent(new PointerEvent(name, at))
     }
-    const moves = new MutationObserver(() => requestAnimationFrame(press))
+    const moves = new MutationObserver(() => {
+      moves.disconnect()
+      const at = seen
+      requestAnimationFrame(() => press(at))
+    })
     moves.observe(hana.parentElement!, { childList: true })
+    follow()
   })
   const message = { group_uid: uidOf('group:palliative-link'), message: 'She sleeps well', key: 1 }
   await sandbox.faults.act({ as: personUid('grace'), requests: [['send-chat-message', message]] })
