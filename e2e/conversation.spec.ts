@@ -563,14 +563,20 @@ test('whoever turns a phone keeps the place where they read', async ({ openAs, s
   await expect(item(page, 'Short one nurse until 11')).toHaveClass(/msg-highlight/)
   const place = item(page, 'Thank you for the speed')
   await expect(place).toBeInViewport()
-  // The place is noted once the hand rests.
-  await page.waitForTimeout(500)
+  // The place is noted once nothing moves any more.
+  const rest = () =>
+    expect(async () => {
+      const before = await place.boundingBox()
+      await page.waitForTimeout(1000)
+      expect(await place.boundingBox()).toEqual(before)
+    }).toPass()
+  await rest()
   for (const [width, height] of [
     [390, 844],
     [844, 390],
   ] as const) {
     await page.setViewportSize({ width, height })
-    await page.waitForTimeout(1000)
+    await rest()
     await expect(place).toBeInViewport()
   }
 })
