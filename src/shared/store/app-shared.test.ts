@@ -45,7 +45,7 @@ test('presses go nowhere while one screen takes the place of another, but the fi
   const pages = createRouter({ history: createMemoryHistory(), routes: router.options.routes })
   testRoot({
     slices: [createSharedMixin(async () => ({ startTools() {} }))],
-    members: { clickGap },
+    members: { clickGap, isMobile: false },
     router: pages,
   })
   await pages.push('/messages/7')
@@ -53,8 +53,9 @@ test('presses go nowhere while one screen takes the place of another, but the fi
   await pages.push('/messages/8')
   await vi.waitFor(() => expect(clickGap).toHaveBeenCalledOnce())
 
-  // Whoever chose the wrong row presses the right one at once.
+  // Whoever chose the wrong row presses the right one at once, however late the first page comes.
   tameSecondPresses()
+  pages.beforeResolve(() => new Promise((resolve) => setTimeout(resolve, 150)))
   window.dispatchEvent(new MouseEvent('click', { detail: 1 }))
   await pages.push('/messages/7')
   await new Promise((resolve) => setTimeout(resolve))

@@ -61,19 +61,26 @@ function markDocument({ config, isMobile }: Root) {
 }
 
 /** What every page of the client does with its document. The first screen goes before the developers' tools. */
-export const createSharedMixin = (loadTools: () => Promise<{ startTools(root: Root): unknown }>) =>
-  rootMixin<object>()({
+export const createSharedMixin = (loadTools: () => Promise<{ startTools(root: Root): unknown }>) => {
+  /** The user has just pressed for the page that comes. */
+  let isAskedFor = false
+
+  return rootMixin<object>()({
     watch: {
       $route(this: Root, to: RouteLocationNormalized, from: RouteLocationNormalized) {
         // The first screen has taken the place of nothing: its first press counts.
         if (!from.matched.length || to.fullPath === from.fullPath) return
-        // Whoever has pressed for it writes at once, or goes back and presses the right row.
-        if (!followsClick()) this.clickGap()
+        // Whoever has pressed for it writes at once, or goes back and presses the right row. On phones nothing stays in
+        // its place, and whoever has waited may be about to press again.
+        if (this.isMobile ? !followsClick() : !isAskedFor) this.clickGap()
       },
     },
 
     created() {
       markDocument(this)
+      this.$router.beforeEach(({ redirectedFrom }) => {
+        if (!redirectedFrom) isAskedFor = followsClick()
+      })
     },
 
     mounted() {
@@ -83,3 +90,4 @@ export const createSharedMixin = (loadTools: () => Promise<{ startTools(root: Ro
       )
     },
   })
+}
