@@ -8,8 +8,15 @@ export const removeRootClass = (...names: string[]): void =>
 let gapStart = 0
 let gapEnd: ReturnType<typeof setTimeout> | undefined
 
-/** Whoever is writing, or about to, goes on: a press that goes nowhere leaves the focus where it is. */
-const keepFocus = (event: Event) => event.preventDefault()
+/**
+ * Whoever is writing, or about to, goes on: a press that goes nowhere leaves the focus where it is. But whoever pressed
+ * another conversation must not write on in this one.
+ */
+function keepFocus(event: MouseEvent) {
+  event.preventDefault()
+  const [, pressed] = document.elementsFromPoint(event.clientX, event.clientY)
+  if (pressed?.closest('a')) (document.activeElement as HTMLElement | null)?.blur()
+}
 
 function endGap(): void {
   document.documentElement.style.removeProperty('--js-no-pointer')
