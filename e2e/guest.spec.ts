@@ -443,9 +443,8 @@ test('whoever loads the page anew while a chat is being made finds it, and makes
   sandbox.faults.clear()
   sandbox.faults.drop()
   await answerPrompt(page, 'Create Another')
-  await expect(page).toHaveURL(chat(respiratory, caseAbout(sandbox.world, 'New referral').group_uid))
-  expect(page.url()).not.toBe(first)
-  expect(made()).toHaveLength(2)
+  await expect.poll(made).toHaveLength(2)
+  await expect(page).toHaveURL(chat(respiratory, made()[1]!.group_uid))
 })
 
 type Trouble = 'lost' | 'answered in vain' | '6 s late'
