@@ -16,7 +16,6 @@ async function tell(root: Root, patient_uid: string, answer: Promise<Envelope>) 
 }
 
 export function archivePatient(root: Root, patient_uid: string): void {
-  root.clickGap()
   const { inbound, any } = pendingOf(root, patient_uid)
   if (any) root.$toaster.warn(`${inbound ? 'Incoming' : 'Outgoing'} patients can't be archived`)
   else void tell(root, patient_uid, root.patientArchive({ patient_uid }))
@@ -26,7 +25,6 @@ export const restorePatient = (root: Root, patient_uid: string): void =>
   void tell(root, patient_uid, root.patientRestore({ patient_uid }))
 
 export function leavePatient(root: Root, patient_uid: string): void {
-  root.clickGap()
   const isFree = () => {
     const { referrals, handovers } = pendingOf(root, patient_uid)
     return !referrals.length && !handovers.length

@@ -71,7 +71,7 @@ const actionOf = ({ target }: Event, name: 'action' | 'source') =>
 
 /** The dialog takes the place of the last one at once, and is drawn as soon as nothing of its markup gets lost. */
 function open(draw: () => string, given: string[], end: () => void): HTMLElement {
-  clickGap()
+  if (!followsClick()) clickGap()
   // Whoever was writing presses the next key before they have read anything: they reach the buttons with Tab.
   const wasTyping = isTyping()
   if (shown) shown.end()

@@ -1,6 +1,5 @@
 import { provide, shallowReactive, watch } from 'vue'
 import { useRouter } from 'vue-router'
-import { clickGap } from '@/core/document-root'
 import type { FileObj } from '@/core/records/files'
 import type { MessageBody } from '@/core/records/messages'
 import { editedBody } from '@/core/records/messages'
@@ -203,7 +202,6 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
 
     ttDeleteMediaItem(item, after) {
       if (item.canDelete === false) return
-      clickGap()
       if (thread.known(item.msgId)) removeMedia(item, after)
       else console.warn('msg not found')
     },
