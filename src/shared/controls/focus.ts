@@ -1,13 +1,14 @@
 const stops = 'a[href], button, input, select, textarea, [contenteditable="true"], [tabindex]'
 
+const texts = 'input, textarea, select, [contenteditable="true"]'
+
 const canBeReached = (element: HTMLElement) =>
   element.tabIndex >= 0 &&
   !element.matches(':disabled, [inert] *') &&
   element.checkVisibility({ visibilityProperty: true })
 
 /** A screen that has finished loading takes the focus from nobody who is typing by then, for example in the search. */
-export const isTyping = (): boolean =>
-  !!document.activeElement?.matches('input, textarea, select, [contenteditable="true"]')
+export const isTyping = (): boolean => !!document.activeElement?.matches(texts)
 
 export const focusFirstIn = (element: Element): void =>
   [...element.querySelectorAll<HTMLElement>(stops)].find(canBeReached)?.focus()
@@ -45,6 +46,19 @@ export function focusHeadingIn(element: Element): boolean {
   return !!heading
 }
 
+let lastFocus: HTMLElement | undefined
+
+/** Whoever presses what leads to the page that is open goes on writing there. */
+export function goOnWriting(): void {
+  if (!lastFocus?.matches(texts) || isTyping()) return
+  lastFocus.focus()
+  // The press has taken the caret, too.
+  if (!lastFocus.isContentEditable) return
+  const selection = getSelection()!
+  selection.selectAllChildren(lastFocus)
+  selection.collapseToEnd()
+}
+
 /**
  * Keyboard and screen readers go on at the heading when what had the focus is gone: a page that was left, a button that
  * has done its work. Browsers tell nobody, but what is gone has no size.
@@ -57,6 +71,7 @@ export function catchLostFocus(): void {
     watcher.disconnect()
     watcher.observe(target as Element)
   })
+  document.addEventListener('focusout', ({ target }) => (lastFocus = target as HTMLElement))
 }
 
 /** Keeps the Tab key inside a dialog: after its last control comes its first. */

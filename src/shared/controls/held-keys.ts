@@ -1,4 +1,4 @@
-import { deedOf, pressTime, secondPressTime } from './steady-presses'
+import { deedOf, pressTime, nextPressTime } from './steady-presses'
 
 interface Press {
   key: string
@@ -33,13 +33,13 @@ export function tameHeldKeys(): void {
     const hasLines = target.matches('textarea, [contenteditable]')
     const deed = isText ? target.getAttribute('aria-activedescendant') : deedOf(target)
     // Whoever ends a message with a colleague sends it soon after choosing them.
-    const limit = hasLines && target === first?.target ? pressTime : secondPressTime
+    const limit = hasLines && target === first?.target ? pressTime : nextPressTime
     const isSecond =
       (key === 'Enter' || (key === ' ' && !isText)) &&
       first?.key === key &&
       time - first.time < limit &&
       (target !== first.target || deed !== first.deed)
-    const isWriting = key !== 'Escape' && target.matches('button') && time - wroteAt < secondPressTime
+    const isWriting = key !== 'Escape' && target.matches('button') && time - wroteAt < nextPressTime
     if (isWriting) wroteAt = time
     if (!repeat && !isSecond && !isWriting) return void (first = { key, target, time, deed })
     const takesMore = key === ' ' || (key === 'Enter' && hasLines)

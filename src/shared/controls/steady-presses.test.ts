@@ -1,10 +1,14 @@
 import { expect, test, vi } from 'vitest'
-import { tameSecondPresses } from './steady-presses'
+import { createApp, h, nextTick, ref } from 'vue'
+import { tameSecondPresses, useSteadyPresses } from './steady-presses'
 
 document.getAnimations = () => []
 tameSecondPresses()
 
-const [claim, abandon, words] = ['button', 'button', 'p'].map((name) => document.createElement(name))
+const [claim, nextClaim, abandon, words] = ['button', 'button', 'button', 'p'].map((name) =>
+  document.createElement(name),
+)
+abandon!.textContent = 'Abandon'
 const link = document.createElement('a')
 let now = 0
 
@@ -34,7 +38,8 @@ test.each([
   ['what has taken its place', claim!, abandon!, 450, 105, false],
   ['what lay below it', claim!, words!, 450, 100, false],
   ['what has come where nothing was', words!, abandon!, 300, 100, false],
-  ['that later', claim!, abandon!, 550, 100, true],
+  ['that later', claim!, abandon!, 850, 100, true],
+  ['the next notice, which is closed in the same way', claim!, nextClaim!, 550, 100, true],
   ['what stands elsewhere', claim!, abandon!, 300, 160, true],
 ])('a second press takes %s', (_, first, second, after, x, isTaken) => {
   press(first, 10_000)
@@ -52,7 +57,7 @@ test.each(['textContent', 'ariaLabel'] as const)(
 
 test('a finger presses nothing that has come since it touched the screen', () => {
   expect(press(abandon!, 10_000, 100, claim)).toBe(false)
-  expect(press(abandon!, 600)).toBe(true)
+  expect(press(abandon!, 900)).toBe(true)
 })
 
 test('a second press takes no button that was too new for the first', () => {
@@ -87,4 +92,51 @@ test.each([
   press(claim!, 10_000)
   window.dispatchEvent(input)
   expect(press(abandon!, 300)).toBe(isTaken)
+})
+
+test('a press on a row that has just moved opens the one that was seen there', async () => {
+  const names = ref(['Ward', 'Leila', 'Hana', 'Owen'])
+  const opened: string[] = []
+  const list = document.createElement('ul')
+  createApp({
+    setup() {
+      useSteadyPresses(
+        () => list.children,
+        () => names.value,
+      )
+      const link = (name: string) => h('a', { class: 'list-item__name', onClick: () => opened.push(name) })
+      return () => names.value.map((name) => h('li', { key: name }, link(name)))
+    },
+  }).mount(list)
+  const held: Animation[] = []
+  vi.spyOn(document, 'getAnimations').mockImplementation(() => held)
+  for (const row of list.children) {
+    row.getBoundingClientRect = () => new DOMRect(0, [...list.children].indexOf(row) * 50, 200, 50)
+    row.animate = (_, options) => {
+      const animation = { id: (options as KeyframeAnimationOptions).id, effect: { target: row } }
+      return held[held.push(animation as unknown as Animation) - 1]!
+    }
+  }
+  document.elementFromPoint = () => list
+  document.body.replaceChildren(list)
+  const pressAt = (clientY: number) => {
+    const at = { clientX: 100, clientY, detail: 1, bubbles: true, cancelable: true }
+    const down = new PointerEvent('pointerdown', { ...at, isPrimary: true })
+    Object.defineProperty(down, 'timeStamp', { value: (now += 10_000) })
+    list.dispatchEvent(down)
+    list.dispatchEvent(new MouseEvent('click', at))
+  }
+
+  names.value = ['Hana', 'Ward', 'Leila', 'Owen']
+  await nextTick()
+  await nextTick()
+  pressAt(125)
+  expect(opened).toEqual(['Hana'])
+
+  // Where rows have stood for a moment only, nobody has seen them.
+  names.value = ['Leila', 'Hana', 'Ward', 'Owen']
+  await nextTick()
+  await nextTick()
+  pressAt(75)
+  expect(opened).toEqual(['Hana', 'Leila'])
 })

@@ -1,18 +1,23 @@
-import type { Ref } from 'vue'
 import { nextTick, watch } from 'vue'
 
 /** So long before it lands, nobody takes back a press (ms). */
 export const pressTime = 300
 
+/** Nobody finds and presses a row that soon after it has moved (ms). */
+const rowTime = 400
+
 /** So long a button that does something else, or the same to somebody else, takes no press (ms). */
 const newButtonTime = 700
 
-/**
- * So long after the first press comes the second one of somebody who presses twice (ms), and so far from it (px). Who
- * goes back twice, or puts away one notice after the other, has seen what came, and takes a little longer.
- */
-export const secondPressTime = 500
+/** So long after the first press comes the second one of somebody who presses twice (ms), and so far from it (px). */
+const secondPressTime = 800
 const secondPressReach = 20
+
+/**
+ * Who goes back twice, puts away one notice after the other, or presses again what took no press, has seen what came.
+ * That takes them a little longer (ms).
+ */
+export const nextPressTime = 500
 
 let lastClick = -Infinity
 
@@ -28,10 +33,10 @@ export function holdWithNext(element: Element): void {
   for (let next: Element | null = element; next; next = next.nextElementSibling) hold(next)
 }
 
-function liesAt(element: Element, x: number, y: number): boolean {
-  const { left, right, top, bottom } = element.getBoundingClientRect()
-  return x >= left && x < right && y >= top && y < bottom
-}
+const contains = ({ left, right, top, bottom }: DOMRect, x: number, y: number) =>
+  x >= left && x < right && y >= top && y < bottom
+
+const liesAt = (element: Element, x: number, y: number) => contains(element.getBoundingClientRect(), x, y)
 
 /** What is held must not let a press through to what lies below. */
 function heldAt(x: number, y: number): Element | undefined {
@@ -43,27 +48,29 @@ function heldAt(x: number, y: number): Element | undefined {
 }
 
 /** Opens the record of a row. */
-const rowLink = 'a.list-item__name'
+const rowLink = 'a.list-item__name, .menu-row > a'
 
-/** Which row has stood where another one is now, for as long as anybody could see. */
-const stoodThere = new WeakMap<Element, Element>()
+/** A row that has just moved knows which rows stood where, for as long as anybody could see. */
+const placesBefore = new WeakMap<Element, [row: Element, place: DOMRect][]>()
 
 /**
  * Rows change places as news and answers come. Whoever is about to press one of them would hit another, and write to
  * the wrong person: for a moment a press there opens the row that has just stood there, and its buttons take none.
  */
-export function useSteadyPresses(list: Readonly<Ref<Element | null>>, rows: () => unknown[]): void {
-  const drawn = () => [...(list.value?.children ?? [])]
+export function useSteadyPresses(drawn: () => Iterable<Element> | undefined, rows: () => unknown[]): void {
+  let places: [row: Element, place: DOMRect][] = []
+  let movedAt = -Infinity
 
   watch(rows, async () => {
-    const before = drawn()
+    const before = [...(drawn() ?? [])]
+    const now = performance.now()
+    if (now - movedAt > rowTime) places = before.map((row) => [row, row.getBoundingClientRect()])
     await nextTick()
-    for (const [at, row] of drawn().entries()) {
-      const last = before[at]
-      if (!last || last === row) continue
-      const isNew = last.getAnimations?.().some(({ id }) => id === 'held')
-      stoodThere.set(row, (isNew && stoodThere.get(last)) || last)
-      hold(row)
+    for (const [at, row] of [...(drawn() ?? [])].entries()) {
+      if (!before[at] || before[at] === row) continue
+      movedAt = now
+      placesBefore.set(row, places)
+      hold(row, rowTime)
     }
   })
 }
@@ -95,15 +102,12 @@ export function useSteadyButtons(
 
 const pressable = 'a, button, label, select, [type=checkbox], [type=radio], [role=option]'
 
-/**
- * Each press would open another tab, save the file once more, or go back further. A link within the page has led there,
- * to a field that has the focus by now.
- */
-const onceOnly = 'a, :has(> .icon-download), :has(> .icon-back)'
+/** Each press would open another tab, or save the file once more. A link within the page has led there by then. */
+const onceOnly = 'a, :has(> .icon-download)'
 
-/** A button that has done its work may say by now that it would undo it. */
+/** A button that has done its work may say by now that it would undo it, a link that it has led there. */
 export const deedOf = (button: Element): string =>
-  `${button.textContent} ${button.ariaLabel} ${button.ariaExpanded}`
+  [button.textContent, button.ariaLabel, button.ariaExpanded, button.ariaCurrent].join()
 
 function buttonAt(x: number, y: number) {
   const button = document.elementFromPoint(x, y)?.closest(pressable)
@@ -122,7 +126,8 @@ function keepFocus() {
  * there. What was there before can be pressed as fast as anybody likes, and so can whatever stands elsewhere.
  */
 export function tameSecondPresses(): void {
-  let first: ({ x: number; y: number; time: number } & Partial<ReturnType<typeof buttonAt>>) | undefined
+  let first:
+    ({ x: number; y: number; time: number; isHeld?: true } & Partial<ReturnType<typeof buttonAt>>) | undefined
   let isDropped = false
   let isTouch = false
   /** The row that was pressed, wherever it is by now. */
@@ -130,10 +135,8 @@ export function tameSecondPresses(): void {
 
   function judge({ clientX: x, clientY: y, timeStamp: time, target, isPrimary, pointerType }: PointerEvent) {
     isTouch = pointerType === 'touch'
-    const isSecond =
-      !!first &&
-      time - first.time < secondPressTime &&
-      Math.hypot(x - first.x, y - first.y) < secondPressReach
+    const pause = first ? time - first.time : Infinity
+    const isSecond = pause < secondPressTime && Math.hypot(x - first!.x, y - first!.y) < secondPressReach
     const held = heldAt(x, y)
     isDropped = !!held
     meant = undefined
@@ -141,16 +144,19 @@ export function tameSecondPresses(): void {
       // Whoever has chosen another conversation must not write on in this one.
       if (!isSecond && held.querySelector('a')) (document.activeElement as HTMLElement | null)?.blur()
       const isOnButton = [...held.querySelectorAll('button')].some((button) => liesAt(button, x, y))
-      if (!isSecond && !isOnButton) meant = stoodThere.get(held)?.querySelector<HTMLElement>(rowLink)
+      const [row] = placesBefore.get(held)?.find(([, place]) => contains(place, x, y)) ?? []
+      if (!isSecond && !isOnButton) meant = row?.querySelector<HTMLElement>(rowLink)
       // Nor is the second press meant for what has come.
-      if (!isSecond) first = { x, y, time }
+      if (!isSecond) first = { x, y, time, isHeld: true }
       return
     }
     // A press that goes nowhere already is none.
     if (!isPrimary || target === document.documentElement) return
     if (isSecond) {
       const { button, deed } = buttonAt(first!.x, first!.y)
-      isDropped = button !== first!.button || deed !== first!.deed || !!button?.matches(onceOnly)
+      const isOther = deed !== first!.deed || !!button?.matches(onceOnly)
+      const isNew = button !== first!.button || !!button?.matches(':has(> .icon-back)')
+      isDropped = pause < nextPressTime ? isOther || isNew : isOther && !first!.isHeld
     }
     if (!isDropped) first = { x, y, time, ...buttonAt(x, y) }
   }
