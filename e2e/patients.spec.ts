@@ -503,6 +503,27 @@ test('a voice note that is refused after its dialog was closed can be sent again
   await expect.poll(() => logs.filter(({ body }) => body.voiceNote)).toHaveLength(1)
 })
 
+test('whoever loses access to a card is named first, and the question goes when they do', async ({
+  openAs,
+  sandbox,
+}) => {
+  const patient_uid = uidOf('patient:harold-finchley')
+  const page = await openAs('amelia', card('harold-finchley'))
+  const question = page.getByRole('alertdialog')
+  await page.getByRole('button', { name: 'Remove Tom Aldridge' }).click()
+  await expect(question).toContainText('Tom Aldridge')
+  await sandbox.faults.act({
+    as: personUid('tom'),
+    requests: [['patient-unsubscribe', { patient_uid }]],
+  })
+  await expect(question).toContainText('Their access has ended already')
+  await answerPrompt(page, 'OK')
+  const priya = page.getByRole('button', { name: 'Remove Priya Nair' })
+  await priya.click()
+  await answerPrompt(page, 'Yes')
+  await expect(priya).toHaveCount(0)
+})
+
 test('a second file is removed while the answer for the first is late', async ({ openAs, sandbox }) => {
   const { media } = sandbox.world.patients.get(uidOf('patient:harold-finchley'))!
   const page = await openAs('amelia', card('harold-finchley'))
