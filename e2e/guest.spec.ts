@@ -56,7 +56,13 @@ test('a referrer reaches a team, which asks for details, claims the case and clo
   sandbox.faults.rule({ name: 'team-create-case', times: 1, error: 'Not now' })
   await next(page).click()
   await expect(page.getByText('Not now')).toBeVisible()
+  // A press beside the form does not close it while it sends, and whoever closes it is led to the chat all the same.
+  sandbox.faults.rule({ name: 'team-create-case', times: 1, delay: 1500 })
   await next(page).click()
+  await page.mouse.click(5, 300)
+  await expect(form).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(form).toBeHidden()
 
   await expect(page.getByText('Pending')).toBeVisible()
   const one = caseAbout(sandbox.world, 'Oxygen for a flight')
