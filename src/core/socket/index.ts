@@ -55,11 +55,11 @@ export const __genReplyId = (name: string, socketId = 'init') =>
   `_reply:${name}:${socketId}:${page}:${++replyIdCount}`
 
 /**
- * Somebody waits to read the histories, and a worker whose sign of life waits behind a flood would be taken for dead:
- * they go before everything else.
+ * Somebody waits to read the histories, and to mention whom they name; a worker whose sign of life waits behind a flood
+ * would be taken for dead: they go before everything else.
  */
-const isUrgent = ([type, payload]: WorkerMessage) =>
-  type === '_yarv_awaited_reply' && /^_reply:((chat|team-message)-history|_yarvWorkerCheck):/.test(payload[0])
+const urgent = /^_reply:((chat|team-message)-history|get-contact-objs|_yarvWorkerCheck):/
+const isUrgent = ([type, payload]: WorkerMessage) => type === '_yarv_awaited_reply' && urgent.test(payload[0])
 
 /** Finds or starts the worker, which runs inside the page where the browser can do no better. */
 function workerFor(
