@@ -92,7 +92,10 @@ const firstScreen = new Promise<void>((resolve) => (begin = resolve))
 /** The first screen is there: what is wanted soon may follow. */
 export const firstScreenIsThere = (): void => begin()
 
-/** For what must work also when the line, or the files of this release, are gone: loads it when the page is at rest. */
+/**
+ * For what must work also when the line, or the files of this release, are gone, and for what somebody types into as
+ * soon as they have asked for it: loads it when the page is at rest.
+ */
 export function soon<Part>(load: Load<Part>): Load<Part> {
   void firstScreen
     .then(() => wait(soonAfter))
