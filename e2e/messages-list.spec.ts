@@ -111,6 +111,14 @@ test('a conversation is archived and restored', async ({ openAs }) => {
     await conversation.getByTestId(`action:${action}`).click()
     await expect(conversation).toHaveCount(0)
   }
+  // Whoever opens the actions and presses there once more takes none.
+  await conversation.hover()
+  const arrow = (await conversation.getByTestId('action:toggle').boundingBox())!
+  const pressThere = () => page.mouse.click(arrow.x + 12, arrow.y + 12)
+  await pressThere()
+  await conversation.getByTestId('action:archive').click({ trial: true })
+  await pressThere()
+  await expect(conversation.getByTestId('action:archive')).toBeHidden()
   await act('archive')
   await choose(page, 'Archived')
   await act('restore')
