@@ -113,11 +113,12 @@ test('a conversation is archived and restored', async ({ openAs }) => {
   }
   // Whoever opens the actions and presses there once more takes none.
   await conversation.hover()
-  const arrow = (await conversation.getByTestId('action:toggle').boundingBox())!
-  const pressThere = () => page.mouse.click(arrow.x + 12, arrow.y + 12)
-  await pressThere()
+  const toggle = conversation.getByTestId('action:toggle')
+  const { x } = (await toggle.boundingBox())!
+  await toggle.click()
   await conversation.getByTestId('action:archive').click({ trial: true })
-  await pressThere()
+  const { y, height } = (await conversation.boundingBox())!
+  await page.mouse.click(x + 12, y + height - 18)
   await expect(conversation.getByTestId('action:archive')).toBeHidden()
   await act('archive')
   await choose(page, 'Archived')
