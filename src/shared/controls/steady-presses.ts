@@ -147,7 +147,8 @@ export function tameSecondPresses(): void {
       const [row] = placesBefore.get(held)?.find(([, place]) => contains(place, x, y)) ?? []
       if (!isSecond && !isOnButton) meant = row?.querySelector<HTMLElement>(rowLink)
       // Nor is the second press meant for what has come.
-      if (!isSecond) first = { x, y, time, isHeld: true }
+      if (!isSecond)
+        first = { x, y, time, ...(meant ? { button: meant, deed: deedOf(meant) } : { isHeld: true }) }
       return
     }
     // A press that goes nowhere already is none.
@@ -158,7 +159,9 @@ export function tameSecondPresses(): void {
       const isNew = button !== first!.button || !!button?.matches(':has(> .icon-back)')
       isDropped = pause < nextPressTime ? isOther || isNew : isOther && !first!.isHeld
     }
-    if (!isDropped) first = { x, y, time, ...buttonAt(x, y) }
+    if (isDropped) return
+    first = { x, y, time, ...buttonAt(x, y) }
+    if (first.button?.matches(rowLink)) meant = first.button as HTMLElement
   }
   // Keys press buttons, too: their clicks count no presses. The focus stays where it is.
   function drop(event: MouseEvent) {
@@ -166,10 +169,13 @@ export function tameSecondPresses(): void {
     // Browsers press what lies there when the finger leaves, and that may have come since it touched.
     if (isTouch && event.type === 'mousedown' && first)
       isDropped ||= buttonAt(first.x, first.y).button !== first.button
-    if (!isDropped) return void (lastClick = event.timeStamp)
-    event.preventDefault()
-    event.stopPropagation()
-    if (event.type === 'click' && meant?.isConnected) meant.click()
+    const isMissed = event.type === 'click' && meant?.isConnected && !meant.contains(event.target as Node)
+    if (!isDropped || isMissed) lastClick = event.timeStamp
+    if (isDropped) {
+      event.preventDefault()
+      event.stopPropagation()
+    }
+    if (isMissed) meant!.click()
   }
   window.addEventListener('pointerdown', judge, { capture: true })
   function keepAway(event: PointerEvent) {
