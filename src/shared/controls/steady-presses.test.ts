@@ -94,7 +94,7 @@ test.each([
   expect(press(abandon!, 300)).toBe(isTaken)
 })
 
-test('a press on a row that has just moved opens the one that was seen there', async () => {
+test('a press on a row that has just moved opens the one that was seen there, once', async () => {
   const names = ref(['Ward', 'Leila', 'Hana', 'Owen'])
   const opened: string[] = []
   const list = document.createElement('ul')
@@ -117,20 +117,24 @@ test('a press on a row that has just moved opens the one that was seen there', a
       return held[held.push(animation as unknown as Animation) - 1]!
     }
   }
-  document.elementFromPoint = () => list
+  const thereAt = (y: number) => (held.length ? list : list.children[Math.floor(y / 50)]!.firstElementChild!)
+  document.elementFromPoint = (_, y) => thereAt(y)
   document.body.replaceChildren(list)
-  const pressAt = (clientY: number) => {
+  const pressAt = (clientY: number, after = 10_000) => {
     const at = { clientX: 100, clientY, detail: 1, bubbles: true, cancelable: true }
     const down = new PointerEvent('pointerdown', { ...at, isPrimary: true })
-    Object.defineProperty(down, 'timeStamp', { value: (now += 10_000) })
-    list.dispatchEvent(down)
-    list.dispatchEvent(new MouseEvent('click', at))
+    Object.defineProperty(down, 'timeStamp', { value: (now += after) })
+    const there = thereAt(clientY)
+    there.dispatchEvent(down)
+    there.dispatchEvent(new MouseEvent('click', at))
   }
 
   names.value = ['Hana', 'Ward', 'Leila', 'Owen']
   await nextTick()
   await nextTick()
   pressAt(125)
+  held.length = 0
+  pressAt(125, 600)
   expect(opened).toEqual(['Hana'])
 
   // Where rows have stood for a moment only, nobody has seen them.
