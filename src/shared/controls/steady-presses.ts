@@ -3,8 +3,8 @@ import { nextTick, watch } from 'vue'
 /** So long before it lands, nobody takes back a press (ms). */
 export const pressTime = 300
 
-/** Nobody finds and presses a row that soon after it has moved (ms). */
-const rowTime = 400
+/** Nobody finds and presses a row or a message that soon after it has moved (ms). */
+export const rowTime = 400
 
 /** So long a button that does something else, or the same to somebody else, takes no press (ms). */
 const newButtonTime = 700

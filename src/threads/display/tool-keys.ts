@@ -1,6 +1,7 @@
 import { formatTimeBasic } from '@/core/dates'
 import { useRoot } from '@/core/root'
 import { beginningOf } from '@/core/text'
+import { rowTime } from '@/shared/controls/steady-presses'
 import type { PoolMessage, ThreadTools } from '../tools/message-actions'
 
 const longestText = 80
@@ -38,6 +39,8 @@ export function useToolKeys({ ttStore, ttButtonHTML }: ThreadTools) {
   /** Its tools were opened by a tap. */
   let opened: HTMLElement | null = null
   let pointed: PointerEvent | undefined
+  /** Where the pointer was moved last, which tool was there, and since when something else is. */
+  let aim: { x: number; y: number; tool: HTMLElement | null; lostAt?: number } | undefined
 
   /** Who wrote it, when, and how it begins. */
   function nameOf({ message }: PoolMessage, item: HTMLElement): string {
@@ -113,9 +116,21 @@ export function useToolKeys({ ttStore, ttButtonHTML }: ThreadTools) {
     focusItem(isThere ? current : [...thread.querySelectorAll<HTMLElement>('.msg-item')].at(-1))
   }
 
+  function move({ clientX: x, clientY: y, target }: PointerEvent) {
+    if (x !== aim?.x || y !== aim.y) aim = { x, y, tool: (target as Element).closest('[data-tt-option]') }
+  }
+
   function point(event: PointerEvent) {
     pointed = event
     fill(itemOf(event.target))
+    move(event)
+    if (aim?.tool && !aim.tool.contains(event.target as Node)) aim.lostAt ??= event.timeStamp
+  }
+
+  /** A new message moves the others: whoever is about to press a tool means the message at which they have seen it. */
+  function aimedTool({ detail, timeStamp }: MouseEvent): HTMLElement | undefined {
+    const { tool, lostAt = -Infinity } = aim ?? {}
+    return detail && tool?.isConnected && timeStamp - lostAt < rowTime ? tool : undefined
   }
 
   /** A tap opens the tools of a message, and the next one closes them; to scroll is no tap. */
@@ -134,5 +149,5 @@ export function useToolKeys({ ttStore, ttButtonHTML }: ThreadTools) {
     opened?.classList.add('faux-hover')
   }
 
-  return { pressKey, enter, point, tap }
+  return { pressKey, enter, move, point, aimedTool, tap }
 }
