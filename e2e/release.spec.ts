@@ -99,8 +99,11 @@ test('a part whose scripts fail once is there a moment later', async ({ openAs }
 test('with the files of its release gone, a page still rings and signs out, and says what it lacks', async ({
   openAs,
 }) => {
-  const page = await openAs('amelia', '/messages')
-  const newMessage = () => page.getByTestId('main-menu').getByTestId('action:new-message').click()
+  const page = await openAs('amelia', thread('tom'))
+  async function sharePatients() {
+    await page.getByTestId('action:toggle-options').click()
+    await page.getByTestId('action:Share Patients').click()
+  }
   const files = /\.(js|css)$/
   const loseFiles = () => page.route(files, (route) => route.fulfill({ status: 404 }))
   for (const part of ['AccountMenu', 'CallWindow', 'LoginPage', 'LogoutPage', 'call-actions'])
@@ -118,12 +121,12 @@ test('with the files of its release gone, a page still rings and signs out, and 
   )
 
   await loseFiles()
-  await newMessage()
+  await sharePatients()
   const notice = page.getByRole('alert').filter({ hasText: 'A part of Zozi could not be loaded' })
   await expect(notice.getByRole('button', { name: 'Reload' })).toBeVisible()
   await page.unroute(files)
-  await newMessage()
-  await expect(page.getByRole('dialog')).toBeVisible()
+  await sharePatients()
+  await expect(page.getByTestId('patients-picker')).toBeVisible()
   await page.keyboard.press('Escape')
 
   await loseFiles()
