@@ -33,7 +33,7 @@ export function holdWithNext(element: Element): void {
   for (let next: Element | null = element; next; next = next.nextElementSibling) hold(next)
 }
 
-const contains = ({ left, right, top, bottom }: DOMRect, x: number, y: number) =>
+export const contains = ({ left, right, top, bottom }: DOMRect, x: number, y: number) =>
   x >= left && x < right && y >= top && y < bottom
 
 const liesAt = (element: Element, x: number, y: number) => contains(element.getBoundingClientRect(), x, y)

@@ -1,7 +1,7 @@
 import { formatTimeBasic } from '@/core/dates'
 import { useRoot } from '@/core/root'
 import { beginningOf } from '@/core/text'
-import { rowTime } from '@/shared/controls/steady-presses'
+import { contains, rowTime } from '@/shared/controls/steady-presses'
 import type { PoolMessage, ThreadTools } from '../tools/message-actions'
 
 const longestText = 80
@@ -116,6 +116,9 @@ export function useToolKeys({ ttStore, ttButtonHTML }: ThreadTools) {
     focusItem(isThere ? current : [...thread.querySelectorAll<HTMLElement>('.msg-item')].at(-1))
   }
 
+  let stood: [tool: HTMLElement, place: DOMRect][] = []
+  let movedAt = -Infinity
+
   function move({ clientX: x, clientY: y, target }: PointerEvent) {
     if (x !== aim?.x || y !== aim.y) aim = { x, y, tool: (target as Element).closest('[data-tt-option]') }
   }
@@ -127,8 +130,20 @@ export function useToolKeys({ ttStore, ttButtonHTML }: ThreadTools) {
     if (aim?.tool && !aim.tool.contains(event.target as Node)) aim.lostAt ??= event.timeStamp
   }
 
+  /** A finger is nowhere before it touches: the tools that it has opened remember where they stood. */
+  function remember() {
+    const tools = opened?.querySelectorAll<HTMLElement>('.thread-tool-bar [data-tt-option]') ?? []
+    const now = performance.now()
+    if (now - movedAt > rowTime) stood = Array.from(tools, (tool) => [tool, tool.getBoundingClientRect()])
+    movedAt = now
+  }
+
   /** A new message moves the others: whoever is about to press a tool means the message at which they have seen it. */
-  function aimedTool({ detail, timeStamp }: MouseEvent): HTMLElement | undefined {
+  function aimedTool({ detail, timeStamp, clientX: x, clientY: y }: MouseEvent): HTMLElement | undefined {
+    if (pointed?.pointerType === 'touch') {
+      if (!detail || timeStamp - movedAt > rowTime) return undefined
+      return stood.find(([tool, place]) => tool.isConnected && contains(place, x, y))?.[0]
+    }
     const { tool, lostAt = -Infinity } = aim ?? {}
     return detail && tool?.isConnected && timeStamp - lostAt < rowTime ? tool : undefined
   }
@@ -149,5 +164,5 @@ export function useToolKeys({ ttStore, ttButtonHTML }: ThreadTools) {
     opened?.classList.add('faux-hover')
   }
 
-  return { pressKey, enter, move, point, aimedTool, tap }
+  return { pressKey, enter, move, point, remember, aimedTool, tap }
 }
