@@ -10,24 +10,32 @@ export const isRestricted = ({ level }: PatientSub): boolean => level === 'VIEW_
 const hasSub = (root: Root, patient_uid: string, user_uid: string, is: (sub: PatientSub) => boolean) =>
   root.knownPatient(patient_uid).subs.some((sub) => sub.user_uid === user_uid && is(sub))
 
+interface Question {
+  title: string
+  text: string
+  /** Told when somebody else was quicker. */
+  outdated: string
+  destructive?: boolean
+}
+
 /** Others come and go at any time, and the next name comes under the finger: the question says who is meant. */
 async function ask(
   { $prompt }: Root,
-  [title, text, outdated]: [title: string, text: string, outdated: string],
+  { title, text, ...options }: Question,
   about: string | null,
   isThere: () => boolean,
   change: () => Promise<Envelope>,
 ): Promise<Outcome> {
-  const destructive = title.startsWith('Remove')
-  const { answer } = $prompt.yesNo(title, text, { about, destructive, while: isThere, outdated })
+  const { answer } = $prompt.yesNo(title, text, { ...options, about, while: isThere })
   return (await answer) && change()
 }
 
-const removal: Parameters<typeof ask>[1] = [
-  'Remove Access?',
-  'Are you sure you want to remove their access to this patient card?',
-  'Their access has ended already',
-]
+const removal: Question = {
+  title: 'Remove Access?',
+  text: 'Are you sure you want to remove their access to this patient card?',
+  outdated: 'Their access has ended already',
+  destructive: true,
+}
 
 export const removeUser = (root: Root, { patient_uid }: PatientObj, user_uid: string): Promise<Outcome> =>
   ask(
@@ -50,11 +58,11 @@ export const removeTeam = (root: Root, { patient_uid }: PatientObj, team_uid: st
 export const grantAccess = (root: Root, { patient_uid }: PatientObj, user_uid: string): Promise<Outcome> =>
   ask(
     root,
-    [
-      'Grant Access?',
-      'Are you sure you want to give them full access to this patient card?',
-      'Their access has changed already',
-    ],
+    {
+      title: 'Grant Access?',
+      text: 'Are you sure you want to give them full access to this patient card?',
+      outdated: 'Their access has changed already',
+    },
     root.knownUser(user_uid).fullName,
     () => hasSub(root, patient_uid, user_uid, isRestricted),
     () => root.patientGrantAccess({ patient_uid, user_uid }),
