@@ -39,8 +39,9 @@ export function useToolKeys({ ttStore, ttButtonHTML }: ThreadTools) {
   /** Its tools were opened by a tap. */
   let opened: HTMLElement | null = null
   let pointed: PointerEvent | undefined
-  /** Where the pointer was moved last, which tool was there, and since when something else is. */
-  let aim: { x: number; y: number; tool: HTMLElement | null; lostAt?: number } | undefined
+  /** Where the tools stood that somebody could see before the messages changed. */
+  let stood: [tool: HTMLElement, place: DOMRect][] = []
+  let movedAt = -Infinity
 
   /** Who wrote it, when, and how it begins. */
   function nameOf({ message }: PoolMessage, item: HTMLElement): string {
@@ -116,36 +117,23 @@ export function useToolKeys({ ttStore, ttButtonHTML }: ThreadTools) {
     focusItem(isThere ? current : [...thread.querySelectorAll<HTMLElement>('.msg-item')].at(-1))
   }
 
-  let stood: [tool: HTMLElement, place: DOMRect][] = []
-  let movedAt = -Infinity
-
-  function move({ clientX: x, clientY: y, target }: PointerEvent) {
-    if (x !== aim?.x || y !== aim.y) aim = { x, y, tool: (target as Element).closest('[data-tt-option]') }
-  }
-
   function point(event: PointerEvent) {
     pointed = event
     fill(itemOf(event.target))
-    move(event)
-    if (aim?.tool && !aim.tool.contains(event.target as Node)) aim.lostAt ??= event.timeStamp
   }
 
-  /** A finger is nowhere before it touches: the tools that it has opened remember where they stood. */
   function remember() {
-    const tools = opened?.querySelectorAll<HTMLElement>('.thread-tool-bar [data-tt-option]') ?? []
     const now = performance.now()
+    const item = pointed?.pointerType === 'mouse' ? itemOf(pointed.target) : opened
+    const tools = item?.querySelectorAll<HTMLElement>('.thread-tool-bar [data-tt-option]') ?? []
     if (now - movedAt > rowTime) stood = Array.from(tools, (tool) => [tool, tool.getBoundingClientRect()])
     movedAt = now
   }
 
   /** A new message moves the others: whoever is about to press a tool means the message at which they have seen it. */
   function aimedTool({ detail, timeStamp, clientX: x, clientY: y }: MouseEvent): HTMLElement | undefined {
-    if (pointed?.pointerType === 'touch') {
-      if (!detail || timeStamp - movedAt > rowTime) return undefined
-      return stood.find(([tool, place]) => tool.isConnected && contains(place, x, y))?.[0]
-    }
-    const { tool, lostAt = -Infinity } = aim ?? {}
-    return detail && tool?.isConnected && timeStamp - lostAt < rowTime ? tool : undefined
+    if (!detail || timeStamp - movedAt > rowTime) return undefined
+    return stood.find(([tool, place]) => tool.isConnected && contains(place, x, y))?.[0]
   }
 
   /** A tap opens the tools of a message, and the next one closes them; to scroll is no tap. */
@@ -164,5 +152,5 @@ export function useToolKeys({ ttStore, ttButtonHTML }: ThreadTools) {
     opened?.classList.add('faux-hover')
   }
 
-  return { pressKey, enter, move, point, remember, aimedTool, tap }
+  return { pressKey, enter, point, remember, aimedTool, tap }
 }
