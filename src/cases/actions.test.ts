@@ -35,6 +35,13 @@ const question = () => document.querySelector('.prompt-outer')?.textContent ?? '
 test.each([
   ['free', { data: [{ claimed_by: null }] }, 1, ''],
   ['taken while the connection was away', { data: [{ claimed_by: 'mei' }] }, 0, 'mei has claimed this case'],
+  [
+    'theirs already, after a press before this one',
+    { data: [{ claimed_by: 'amelia', claimed_from_team: 'icu' }] },
+    0,
+    '',
+  ],
+  ['theirs in another team', { data: [{ claimed_by: 'amelia', claimed_from_team: 'ward' }] }, 1, ''],
   ['not to be had', { error: 'Lost' }, 0, ''],
 ])('a case that looks free and is %s', async (_, answer, claims, text) => {
   const teamClaimCase = vi.fn(async () => ({}))

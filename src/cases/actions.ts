@@ -39,8 +39,11 @@ export function useCaseActions(shown: () => CaseRecord) {
           // Somebody may have claimed it while the connection was away.
           const reply = await step(root.getCaseObjs({ case_keys: [caseObj.case_key] }))
           if (reply.error) return reply
-          const now = reply.data?.[0]?.claimed_by
-          if (!now || now === root.userObj.user_uid) return _claimCase(caseObj)
+          const { claimed_by: now, claimed_from_team } = reply.data?.[0] ?? {}
+          const isMine = now === root.userObj.user_uid
+          // By another device, or by the press before this one.
+          if (isMine && claimed_from_team === caseObj.team_uid) return true
+          if (!now || isMine) return _claimCase(caseObj)
           claimer = now
           return true
         },
