@@ -129,6 +129,7 @@ test('what is written or gathered for a case outlives that a colleague closes it
   await expect(page.getByText('Your change was not saved: “Give 5 mg at most”')).toBeVisible()
 
   await change('amelia', 'OPEN')
+  await composer(page).click()
   await page.locator('.at-bottom').getByTestId('action:toggle-options').click()
   const choosing = page.waitForEvent('filechooser')
   await page.getByTestId('action:Share Media').click()
@@ -143,6 +144,7 @@ test('what is written or gathered for a case outlives that a colleague closes it
   await expect(page.getByTestId('action:reopen-case')).toHaveCount(0)
   await dialog.getByTestId('action:upload').click()
   await expect(page.getByTestId('thread')).toContainText('Uploaded 1 file')
+  await expect(composer(page)).toBeFocused()
 })
 
 test('whoever turns a tablet keeps what they were writing about a case', async ({ openAs, sandbox }) => {
