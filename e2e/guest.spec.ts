@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Locator, Page } from '@playwright/test'
 import { oneTimeCode } from '../sandbox/account/accounts'
+import { pushCases } from '../sandbox/cases/case-records'
 import type { Rule } from '../sandbox/faults'
 import { loginKeyOf, outboundTokenOf } from '../sandbox/guest/guests'
 import { personUid } from '../sandbox/account/people'
@@ -394,7 +395,10 @@ test('an open page follows its team, and tells where an answer in a closed chat 
   await expect(page.getByText('Your case has been closed.')).toHaveCount(0)
 })
 
-test('a question that the team answers itself keeps no guest from writing', async ({ openAs, sandbox }) => {
+test('a question of the team keeps no guest from writing that it answers itself, or that comes in mid-sentence', async ({
+  openAs,
+  sandbox,
+}) => {
   const one = caseAbout(sandbox.world, 'Marion Tate: breathless for two weeks')
   one.identifiers = [
     { uid: 'mrn', label: 'MRN', required: true },
@@ -416,6 +420,16 @@ test('a question that the team answers itself keeps no guest from writing', asyn
   await expect(answer('Ward')).toHaveValue('7B')
   await write(page, 'She is on her way.')
   await expect(messages(page)).toContainText('She is on her way.')
+
+  await composer(page).pressSequentially('She has ')
+  one.identifiers.push({ uid: 'gp', label: 'GP', required: true })
+  one.actionables[0]!.meta = { data: ['gp'] }
+  pushCases(sandbox.world, one.group_uid)
+  await expect(answer('GP')).toBeVisible()
+  await composer(page).pressSequentially('arrived.')
+  await composer(page).press('Enter')
+  await expect(messages(page)).toContainText('She has arrived.')
+  await expect(composer(page)).toBeDisabled()
 })
 
 test('whoever loads the page anew while a chat is being made finds it, and makes no second one', async ({
