@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Component } from 'vue'
+import { reactive } from 'vue'
 import type { NetworkQuery } from '@/core/protocol/lookups'
 import { modals } from '@/shared/store/modals'
 import { mount, unguarded } from '@/shared/test-mount'
@@ -31,6 +32,9 @@ afterEach(() => {
 
 type Answer = { data?: object[]; nextPage?: boolean; error?: string }
 
+/** Whose names are still on their way. */
+const unnamed = reactive(new Set<string>())
+
 /** Everybody is called as their uid; only people from "home…" belong to the user's organisation. */
 async function open(component: Component, props: object, suggested: object[] = []) {
   const asked: { query: NetworkQuery; answer(reply: Answer): Promise<unknown> }[] = []
@@ -53,10 +57,9 @@ async function open(component: Component, props: object, suggested: object[] = [
       knownUser: (user_uid: string) => ({
         user_uid,
         first_name: user_uid,
-        fullName: user_uid,
+        fullName: unnamed.has(user_uid) ? '' : user_uid,
         org_uids: user_uid.startsWith('home') ? ['mine'] : ['other'],
       }),
-      getKnownUsers: async () => true,
       suggestedEntities: async () => ({ data: suggested }),
       searchNetwork: (query: NetworkQuery) =>
         new Promise((resolve) => {
@@ -107,6 +110,18 @@ test('an answer to an older text never shows, and a failure is not taken for nob
   await press('retry')
   await asked[3]!.answer({ data: people('bob') })
   expect(rows()).toEqual(['bob'])
+})
+
+test('nobody can be picked before their name is there', async () => {
+  const { type, asked, rows, text } = await open(UserPicker, { modelValue: [] })
+  await type('an')
+  unnamed.add('ann')
+  await asked[0]!.answer({ data: people('ann') })
+  expect(rows()).toEqual([])
+  expect(text()).toContain('Searching')
+  unnamed.clear()
+  await vi.advanceTimersByTimeAsync(1)
+  expect(rows()).toEqual(['ann'])
 })
 
 test('the warning about an outsider stays when they leave the list', async () => {

@@ -3,6 +3,7 @@ import { computed, markRaw, reactive, ref, shallowRef, watch } from 'vue'
 import { unique, wordSearch } from '@/core/list'
 import type { Envelope } from '@/core/protocol'
 import type { FoundEntity, NetworkQuery } from '@/core/protocol/lookups'
+import type { LoadState } from '@/core/records/people'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
 import { searchable } from '@/core/text'
@@ -38,8 +39,10 @@ interface PickerLimits {
   customSearchHandler?: CustomSearch | null
 }
 
+type Pickable = { _loadState?: LoadState }
+
 /** How people, teams or organisations are found, filtered and drawn. */
-export interface PickerKind<T extends object> {
+export interface PickerKind<T extends Pickable> {
   entity: 'user' | 'team' | 'org'
   /** "Team" */
   noun: string
@@ -47,8 +50,6 @@ export interface PickerKind<T extends object> {
   /** The criteria that the form offers. */
   fields: SearchCriteria
   known(uid: string): T
-  /** Settles when the records of what was found are there, or soon at the latest. */
-  load?(uids: string[]): Promise<unknown>
   /** Nothing while the record is on its way. */
   nameOf(record: T): string | null
   row: Component
@@ -91,7 +92,7 @@ const lastIf = <T>(list: T[], isLast: (item: T) => boolean | undefined) => [
 ]
 
 /** One picker: what it offers, finds and warns of, and what is picked in it. */
-export function usePicker<T extends object, Value extends Picked>(
+export function usePicker<T extends Pickable, Value extends Picked>(
   kind: PickerKind<T>,
   props: PickerProps<Value> & PickerLimits,
   emit: {
@@ -100,7 +101,7 @@ export function usePicker<T extends object, Value extends Picked>(
   },
 ) {
   const root = useRoot<MainRoot>()
-  const { isRunning: isSearching, run, cancel } = useLatestRequest()
+  const { isRunning: isAsking, run, cancel } = useLatestRequest()
   const isMulti = Array.isArray(props.modelValue)
   const uidsOf = (entries: FoundEntity[] = []) =>
     entries.flatMap((entry) => entry[`${kind.entity}_uid`] ?? [])
@@ -157,11 +158,7 @@ export function usePicker<T extends object, Value extends Picked>(
   async function find(page = 0, delay = 0) {
     hasFailed.value = false
     const wanted = { ...query.value!, ...(kind.isPaged && { page, pageSize }) }
-    const search = async () => {
-      const answer = await (props.customSearchHandler ?? root.searchNetwork)(wanted)
-      await kind.load?.(uidsOf(answer.data))
-      return answer
-    }
+    const search = () => (props.customSearchHandler ?? root.searchNetwork)(wanted)
     const reply = await run(search, delay, JSON.stringify(wanted))
     if (!reply) return
     hasFailed.value = !root.succeeded(reply)
@@ -196,17 +193,22 @@ export function usePicker<T extends object, Value extends Picked>(
       .filter((record) => kind.isSuggested?.(record) ?? true),
   )
 
+  const candidates = computed(() =>
+    unique([...(narrowedTo.value ? [] : suggestions.value.map(uidOf)), ...found.value.uids]).map(kind.known),
+  )
+  const isAwaited = (record: T) => !kind.nameOf(record) && record._loadState !== 'NOT_FOUND'
+  const isSearching = computed(() => isAsking.value || candidates.value.some(isAwaited))
+
   const records = computed(() => {
     const isNamed = wordSearch(text.value)
     const { uids, text: foundFor } = found.value
     const areMatches = kind.trustsSearch && foundFor === text.value
+    // Nobody chooses whoever has no name yet.
     const isMatch = (record: T) => {
       const name = kind.nameOf(record)
-      return !name || isNamed(searchable(name)) || (areMatches && uids.includes(uidOf(record)))
+      return !!name && (isNamed(searchable(name)) || (areMatches && uids.includes(uidOf(record))))
     }
-    return unique([...(narrowedTo.value ? [] : suggestions.value.map(uidOf)), ...uids])
-      .map(kind.known)
-      .filter((record) => isMatch(record) && (kind.isListed?.(record) ?? true))
+    return candidates.value.filter((record) => isMatch(record) && (kind.isListed?.(record) ?? true))
   })
 
   const isExternal = (uid: string) => selected.value.includes(uid) && !!kind.isExternal?.(kind.known(uid))
@@ -236,9 +238,12 @@ export function usePicker<T extends object, Value extends Picked>(
     })
   })
 
+  const isEmpty = computed(
+    () => isReady.value && !isSearching.value && !hasFailed.value && !rows.value.length,
+  )
   const label = computed(() => {
     const hasRows = rows.value.length > 0
-    if (!isReady.value || (isSearch.value && isSearching.value)) return 'Searching'
+    if (!isReady.value || isSearching.value) return 'Searching'
     if (isSearch.value) return hasRows ? 'Results' : ''
     return hasRows ? 'Suggested' : ''
   })
@@ -252,17 +257,15 @@ export function usePicker<T extends object, Value extends Picked>(
     isSearching,
     isTooShort: computed(() => text.value.length === 1 && !isSearch.value && !!kind.query),
     hasMore: computed(() => !!found.value.nextPage),
-    loadMore: () => isSearching.value || void find(found.value.nextPage),
+    loadMore: () => isAsking.value || void find(found.value.nextPage),
     hasFailed,
     orgFilter: computed(() => kind.orgFilter?.(suggestions.value)),
     rows,
     label,
     foundCount: computed(() => (text.value || narrowedTo.value ? rows.value.length : 0)),
     /** Nobody can be suggested: whoever is wanted has to be searched for. */
-    isBlank: computed(() => !isSearch.value && isReady.value && !hasFailed.value && !rows.value.length),
-    isNothingFound: computed(
-      () => isSearch.value && isReady.value && !isSearching.value && !hasFailed.value && !rows.value.length,
-    ),
+    isBlank: computed(() => !isSearch.value && isEmpty.value),
+    isNothingFound: computed(() => isSearch.value && isEmpty.value),
     /** The most that can be picked, once as many are. */
     limitReached: computed(() => (isFull.value ? props.maxPicks : undefined)),
     chips: computed(() =>

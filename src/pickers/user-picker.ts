@@ -3,7 +3,6 @@ import { unique } from '@/core/list'
 import type { KnownUser } from '@/core/records/people'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
-import { wait } from '@/core/wait'
 import { useWarnExternal } from './external'
 import type { Picked, PickerKind, PickerProps } from './picker'
 import type { SearchCriteria } from './search-form'
@@ -47,11 +46,6 @@ export function useUserKind(props: UserPickerProps): PickerKind<KnownUser> {
     hint: 'Find by Name',
     fields: { searchText: '', specialty: null, profession: null, org_uid: null, ...props.presetFields },
     known: (uid) => root.knownUser(uid),
-    // Rows are sorted by name: those whose names came later would change their places.
-    load(uids) {
-      const unnamed = uids.filter((uid) => !root.knownUser(uid).first_name)
-      return Promise.race([root.getKnownUsers(unnamed, true), wait(1000)])
-    },
     nameOf: (user) => user.fullName,
     row: UserResultItem,
     rowProps: ({ user_uid }) => ({ uid: user_uid }),
