@@ -118,3 +118,14 @@ it('holds the text until the host has accepted it, and can be sent right after a
   await vi.waitFor(() => expect(submit).toHaveBeenCalledOnce())
   expect(field.textContent).toBe('')
 })
+
+it('sends what was written on and sent while the host was still busy', async () => {
+  const beforeSubmit = vi.fn(async () => true)
+  const { submit, write, send } = await open({ beforeSubmit })
+  write('Give 5 mg')
+  const sending = send()
+  write('Give 5 mg IV')
+  await Promise.all([sending, send()])
+  await vi.waitFor(() => expect(submit).toHaveBeenCalledTimes(2))
+  expect(submit).toHaveBeenLastCalledWith('Give 5 mg IV')
+})
