@@ -56,7 +56,7 @@ export function useTeamKind(props: TeamPickerProps): PickerKind<KnownTeam> {
         (team.public ||
           root.myOrgs.some((org) => org.org_uid === org_uid) ||
           root.myTeams.some((own) => own.team_uid === team_uid && own.myLevel !== 'REMOVED'))),
-    isListed: (team) => !team.name || (props.extraValidation?.(team) ?? true),
+    isListed: (team) => props.extraValidation?.(team) ?? true,
     sorted: (teams, { hasText }) =>
       hasText ? [...teams].sort((one, other) => (one.name ?? '').localeCompare(other.name ?? '')) : teams,
     isExternal: ({ team_uid }) => isExternalTeam(team_uid),
