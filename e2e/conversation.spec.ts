@@ -623,19 +623,23 @@ test('without a pointer, a thread is one stop, and its tools are named after the
 test.describe('by finger', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true })
 
-  test('a tap opens the tools of a message beside its words, and they answer it', async ({ openAs }) => {
+  test('a tap opens the tools of a message beside its words, where they stay until they answer it', async ({
+    openAs,
+  }) => {
     const page = await openAs('amelia', thread('ward-7b'))
     await field(page).fill('Bed 3 is free')
     await page.getByTestId('action:send').click()
     const message = item(page, 'Bed 3 is free')
     const reply = message.getByTitle('Reply', { exact: true })
     await message.locator('.msg-text').tap()
+    await openAs('tom', thread('ward-7b'))
+    await expect(message).toHaveClass(/isRead/)
     const [tool, words] = [await reply.boundingBox(), await message.locator('.msg-text').boundingBox()]
     expect(tool!.y).toBeGreaterThanOrEqual(words!.y + words!.height)
     expect(tool!.height).toBe(44)
     await reply.tap()
     await expect(replyBar(page)).toContainText('Replying to')
-    await expect(message).not.toHaveClass(/faux-hover/)
+    await expect(message).not.toHaveAttribute('data-faux-hover')
   })
 
   test('a menu stays when its button is pressed twice, and what closes it presses nothing below it', async ({

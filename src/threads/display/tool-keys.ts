@@ -146,10 +146,11 @@ export function useToolKeys({ ttStore, ttButtonHTML }: ThreadTools) {
     const isTool = !!target.closest('.thread-tool-bar')
     if (!isTool && target.closest(`a, button, audio, ${inEditor}`)) return
     const item = isTool ? null : itemOf(target)
-    opened?.classList.remove('faux-hover')
+    // No class: that of a message is written anew when somebody has read it.
+    opened?.removeAttribute('data-faux-hover')
     opened = item === opened ? null : item
     fill(opened)
-    opened?.classList.add('faux-hover')
+    opened?.setAttribute('data-faux-hover', '')
   }
 
   return { pressKey, enter, point, remember, aimedTool, tap }
