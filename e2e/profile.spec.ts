@@ -1,3 +1,4 @@
+import { personUid } from '../sandbox/account/people'
 import { expect, test, thread } from './fixtures'
 
 const ward = thread('ward-7b')
@@ -26,4 +27,15 @@ test('a picture leads to a person, a message to them, and a patient into the con
   await expect(card).toContainText('Harold Finchley')
   await card.click()
   await expect(samir).toHaveURL(/\/patients\/[\w-]{36}$/)
+})
+
+test('whoever writes on while a conversation is still being opened loses no word', async ({
+  openAs,
+  sandbox,
+}) => {
+  const page = await openAs('amelia', `/profile/${personUid('hana')}`)
+  sandbox.faults.rule({ name: 'create-chat', delay: 1000, times: 1 })
+  await page.getByTestId('action:message').click()
+  await page.keyboard.type('Do not give him potassium today', { delay: 60 })
+  await expect(page.locator('.at-bottom').getByRole('textbox')).toHaveText('Do not give him potassium today')
 })
