@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { personUid } from '../sandbox/account/people'
 import type { Sandbox } from '../sandbox/server'
 import { uidOf } from '../sandbox/uid'
-import { expect, test, watchMove } from './fixtures'
+import { expect, pressesTwice, test, watchMove } from './fixtures'
 
 const icu = uidOf('team:icu-outreach')
 const respiratory = uidOf('team:respiratory')
@@ -183,4 +183,18 @@ test.describe('on a phone', () => {
     await list.getByTestId('cases-list-item|Home oxygen: resting sats 84 %').click()
     await expect(page.getByTestId('team-case-thread')).toBeVisible()
   })
+})
+
+test('whoever presses a case twice stays in it, though the list moves', async ({ openAs, sandbox }) => {
+  fillWorkList(sandbox)
+  const page = await openAs('amelia', chat(respiratory))
+  const pressed = rows(page).nth(6)
+  const id = await pressed.getAttribute('data-case-id')
+  const { x, y } = (await pressed.boundingBox())!
+  await pressesTwice(page)
+  await page.mouse.click(x + 150, y + 10)
+  await page.waitForTimeout(300)
+  await page.mouse.click(x + 150, y + 10)
+  await page.waitForTimeout(500)
+  await expect(page).toHaveURL(new RegExp(`/case/${id}$`))
 })

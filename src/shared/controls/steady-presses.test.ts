@@ -76,7 +76,7 @@ test.each([
   document.body.innerHTML = `<input><div>${markup}</div>`
   const [field, moved] = document.body.children as unknown as [HTMLElement, HTMLElement]
   field.focus()
-  document.elementFromPoint = () => document.body
+  document.elementFromPoint = () => moved
   const held = [{ id: 'held', effect: { target: moved } }] as unknown as Animation[]
   vi.spyOn(document, 'getAnimations').mockReturnValueOnce(held)
   vi.spyOn(moved, 'getBoundingClientRect').mockReturnValue(new DOMRect(0, 0, 200, 200))
@@ -118,7 +118,7 @@ test('a press on a row that has just moved opens the one that was seen there, on
     }
   }
   const thereAt = (y: number) => (held.length ? list : list.children[Math.floor(y / 50)]!.firstElementChild!)
-  document.elementFromPoint = (_, y) => thereAt(y)
+  document.elementFromPoint = (_, y) => list.children[Math.floor(y / 50)]!.firstElementChild
   document.body.replaceChildren(list)
   const pressAt = (clientY: number, after = 10_000) => {
     const at = { clientX: 100, clientY, detail: 1, bubbles: true, cancelable: true }

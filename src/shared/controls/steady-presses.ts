@@ -38,13 +38,18 @@ export const contains = ({ left, right, top, bottom }: DOMRect, x: number, y: nu
 
 const liesAt = (element: Element, x: number, y: number) => contains(element.getBoundingClientRect(), x, y)
 
-/** What is held must not let a press through to what lies below. */
+/** What is held must not let a press through to what lies below, and has none where something lies over it. */
 function heldAt(x: number, y: number): Element | undefined {
-  const below = document.elementFromPoint(x, y)
   const held = document.getAnimations().filter(({ id }) => id === 'held')
   return held
-    .map(({ effect }) => (effect as KeyframeEffect).target!)
-    .find((element) => below?.contains(element) && liesAt(element, x, y))
+    .map(({ effect }) => (effect as KeyframeEffect).target as HTMLElement)
+    .find((element) => {
+      if (!liesAt(element, x, y)) return false
+      element.style.setProperty('pointer-events', 'auto', 'important')
+      const isOnTop = element.contains(document.elementFromPoint(x, y))
+      element.style.removeProperty('pointer-events')
+      return isOnTop
+    })
 }
 
 /** Opens the record of a row. */
@@ -100,7 +105,7 @@ export function useSteadyButtons(
   })
 }
 
-const pressable = 'a, button, label, select, [type=checkbox], [type=radio], [role=option]'
+const pressable = 'a, button, label, select, [type=checkbox], [type=radio], [role=option], tr'
 
 /** Each press would open another tab, or save the file once more. A link within the page has led there by then. */
 const onceOnly = 'a, :has(> .icon-download)'
@@ -121,13 +126,23 @@ function keepFocus() {
   active?.addEventListener('focusout', () => setTimeout(() => active.focus()), { once: true, signal })
 }
 
+interface Press extends Partial<ReturnType<typeof buttonAt>> {
+  x: number
+  y: number
+  time: number
+  isHeld?: true
+  /** Browsers give a finger's press to a button that it has only just missed. */
+  hit?: Element | null
+}
+
 /**
  * Whoever presses twice means one thing: when the button has gone, or does something else, no second press counts
  * there. What was there before can be pressed as fast as anybody likes, and so can whatever stands elsewhere.
  */
 export function tameSecondPresses(): void {
-  let first:
-    ({ x: number; y: number; time: number; isHeld?: true } & Partial<ReturnType<typeof buttonAt>>) | undefined
+  let first: Press | undefined
+  /** The one before, if the last was a second press. */
+  let repeated: Press | undefined
   let isDropped = false
   let isTouch = false
   /** The row that was pressed, wherever it is by now. */
@@ -160,6 +175,7 @@ export function tameSecondPresses(): void {
       isDropped = pause < nextPressTime ? isOther || isNew : isOther && !first!.isHeld
     }
     if (isDropped) return
+    repeated = isSecond ? first : undefined
     first = { x, y, time, ...buttonAt(x, y) }
     if (first.button?.matches(rowLink)) meant = first.button as HTMLElement
   }
@@ -167,8 +183,12 @@ export function tameSecondPresses(): void {
   function drop(event: MouseEvent) {
     if (!event.detail) return
     // Browsers press what lies there when the finger leaves, and that may have come since it touched.
-    if (isTouch && event.type === 'mousedown' && first)
+    if (isTouch && event.type === 'mousedown' && first) {
+      first.hit = (event.target as Element).closest(pressable)
+      const isBeside = first.hit !== (first.button ?? null)
       isDropped ||= buttonAt(first.x, first.y).button !== first.button
+      isDropped ||= isBeside && !!repeated && first.hit !== repeated.hit
+    }
     const isMissed = event.type === 'click' && meant?.isConnected && !meant.contains(event.target as Node)
     if (!isDropped || isMissed) lastClick = event.timeStamp
     if (isDropped) {
@@ -179,10 +199,9 @@ export function tameSecondPresses(): void {
   }
   window.addEventListener('pointerdown', judge, { capture: true })
   function keepAway(event: PointerEvent) {
-    if (!isDropped) return
+    if ((event.target as Element).closest('button:disabled')) keepFocus()
     // Some things answer before the finger leaves.
-    event.stopPropagation()
-    if ((event.target as Element).closest(':disabled')) keepFocus()
+    if (isDropped) event.stopPropagation()
   }
   window.addEventListener('pointerdown', keepAway, { capture: true })
   for (const name of ['mousedown', 'click'] as const) window.addEventListener(name, drop, { capture: true })
