@@ -38,7 +38,9 @@ export function keepEarlyLetters(): void {
     else if (key.length > 1 ? key !== 'Enter' || !isInWords : key === ' ' && !isInWords) return ask()
     else if (isAwaiting && !repeat) letters += key === 'Enter' ? ' ' : key
     lastKey = timeStamp
-    if (isInWords && (key === ' ' || key === 'Enter')) event.preventDefault()
+    if (!isInWords || (key !== ' ' && key !== 'Enter')) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
   }
 
   function giveTo({ target, timeStamp }: FocusEvent) {
@@ -46,7 +48,9 @@ export function keepEarlyLetters(): void {
     const early = letters
     letters = ''
     // Whoever gives a field the focus sets its caret next.
-    queueMicrotask(() => document.activeElement === target && document.execCommand('insertText', false, early))
+    queueMicrotask(
+      () => document.activeElement === target && document.execCommand('insertText', false, early),
+    )
   }
 
   window.addEventListener('pointerdown', ask, { capture: true })
