@@ -59,6 +59,7 @@ test('a case is claimed, talked through, closed with a note and reopened', async
   await amelia.getByTestId('action:reopen-case').click()
   await amelia.getByRole('alertdialog').getByRole('button', { name: 'Yes' }).click()
   await expect(composer(priya)).toBeEnabled()
+  await expect(composer(amelia)).toBeFocused()
   await amelia.getByTestId('action:abandon-case').click()
   await expect.poll(() => one.claimed_by).toBeNull()
 

@@ -64,13 +64,16 @@ export function useCaseActions(shown: () => CaseRecord) {
     return submit(() => root.teamAbandonCase(team_uid!, case_id!))
   }
 
-  function requestReopenCase() {
+  function requestReopenCase(begin: () => void) {
     const caseObj = shown()
     const { team_uid, case_id } = caseObj
     const isClosed = () => caseObj.state === 'CLOSED'
     root.$prompt
       .yesNo('Reopen case?', 'Are you sure you want to reopen the case?', asLongAs(isClosed))
-      .yes(() => submit(() => root.teamReopenCase(team_uid!, case_id!)))
+      .yes(() => {
+        begin()
+        void submit(() => root.teamReopenCase(team_uid!, case_id!))
+      })
   }
 
   /** Takes the case away from one of the teams that have it. */
