@@ -51,7 +51,8 @@ test('a referrer reaches a team, which asks for details, claims the case and clo
   await page.getByTestId('action:start-chat').click()
   const form = page.getByTestId('new-chat')
   await form.getByLabel('First Name').fill('joan')
-  await form.getByLabel('Last Name').fill('Merrit')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('Merrit')
   await form.getByTestId('input:category').selectOption('Other')
   await form.getByLabel('Subject').fill('Oxygen for a flight')
   sandbox.faults.rule({ name: 'team-create-case', times: 1, error: 'Not now' })
@@ -430,6 +431,10 @@ test('a question of the team keeps no guest from writing that it answers itself,
   await composer(page).press('Enter')
   await expect(messages(page)).toContainText('She has arrived.')
   await expect(composer(page)).toBeDisabled()
+
+  await answer('GP').fill('Dr Lam')
+  await answer('GP').press('Enter')
+  await expect(composer(page)).toBeFocused()
 })
 
 test('whoever loads the page anew while a chat is being made finds it, and makes no second one', async ({

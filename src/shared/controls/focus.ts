@@ -88,13 +88,20 @@ export function keepFocusInside(event: KeyboardEvent, element = event.currentTar
   ;(event.shiftKey ? (call.at(-1) ?? last) : (call[0] ?? first))?.focus()
 }
 
-/** Enter goes from each field of a form to the next. */
+const writtenFields = 'input:not([type="checkbox"], [type="radio"], [type="file"]), textarea'
+
+/** It stands already when somebody comes to their phone number. */
+const chosenCountry = '.mobile-phone [role="combobox"]:not(:placeholder-shown)'
+
+/** Enter goes from each field of a form to the next. Where only one is written in, it sends the form. */
 export function leadOn(event: KeyboardEvent): void {
   const field = event.target as HTMLElement
   if (event.defaultPrevented || event.isComposing || !field.matches('input')) return
-  event.preventDefault()
   const form = event.currentTarget as HTMLElement
   const fields = form.querySelectorAll<HTMLElement>('input, select, textarea, [type="submit"]')
   const reachable = [...fields].filter(canBeReached)
-  reachable[reachable.indexOf(field) + 1]?.focus()
+  if (!reachable.some((other) => other !== field && other.matches(writtenFields))) return
+  event.preventDefault()
+  const next = reachable.slice(reachable.indexOf(field) + 1)
+  next.find((other) => !other.matches(chosenCountry))?.focus()
 }
