@@ -1,4 +1,5 @@
 import { isTyping } from './focus'
+import { pressable } from './steady-presses'
 
 /** Fields that take words. */
 const fields = '[contenteditable="true"], textarea, input:not([type]), [type="text"], [type="search"]'
@@ -8,6 +9,8 @@ const patience = 10_000
 
 /** Whoever is typing makes shorter pauses (ms): their blanks and Enters press nothing. */
 const typingPause = 1000
+
+const modifiers = ['Shift', 'Control', 'Alt', 'AltGraph', 'Meta']
 
 /**
  * Whoever has pressed "Message" or "Share" writes on at once, and the answer may take a while. What they type until
@@ -20,25 +23,26 @@ export function keepEarlyLetters(): void {
   /** Since somebody wrote last they have asked for something. */
   let isAwaiting = false
 
-  function ask() {
+  function forget(asksNow: boolean) {
     letters = ''
-    isAwaiting = true
+    isAwaiting = asksNow
   }
 
   function pressKey(event: KeyboardEvent) {
     const { key, timeStamp, repeat, isComposing, altKey, ctrlKey, metaKey } = event
-    if (isComposing || altKey || ctrlKey || metaKey || key === 'Shift') return
-    if (isTyping()) {
-      letters = ''
-      isAwaiting = key === 'Enter'
-      return
-    }
-    const isInWords = !!letters && timeStamp - lastKey < typingPause
-    if (key === 'Backspace') letters = letters.slice(0, -1)
-    else if (key.length > 1 ? key !== 'Enter' || !isInWords : key === ' ' && !isInWords) return ask()
-    else if (isAwaiting && !repeat) letters += key === 'Enter' ? ' ' : key
+    if (isComposing) return
+    if (isTyping()) return forget(key === 'Enter')
+    if (modifiers.includes(key)) return
+    const isShortcut = (altKey || ctrlKey || metaKey) && !event.getModifierState('AltGraph')
+    const isInWords = !!letters && !isShortcut && timeStamp - lastKey < typingPause
+    const isPress = ['Enter', ' ', 'Tab', 'Escape'].includes(key)
+    if (isShortcut || key === 'Escape' || (isPress && !isInWords)) return forget(true)
+    // The next field is not there yet, either: what is meant for it would come into the first.
+    if (key === 'Tab') isAwaiting = false
+    else if (key === 'Backspace') letters = letters.slice(0, -1)
+    else if (isAwaiting && !repeat && (isPress || key.length === 1)) letters += key === 'Enter' ? ' ' : key
     lastKey = timeStamp
-    if (!isInWords || (key !== ' ' && key !== 'Enter')) return
+    if (!isPress) return
     event.preventDefault()
     event.stopImmediatePropagation()
   }
@@ -53,7 +57,10 @@ export function keepEarlyLetters(): void {
     )
   }
 
-  window.addEventListener('pointerdown', ask, { capture: true })
+  const press = ({ target }: Event) => forget(!!(target as Element).closest(pressable))
+  window.addEventListener('pointerdown', press, { capture: true })
+  // Whoever goes back, or comes by a notification, writes to somebody else.
+  for (const name of ['popstate', 'blur']) window.addEventListener(name, () => forget(false))
   window.addEventListener('keydown', pressKey, { capture: true })
   document.addEventListener('focusin', giveTo)
 }

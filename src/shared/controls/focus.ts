@@ -96,7 +96,7 @@ const chosenCountry = '.mobile-phone [role="combobox"]:not(:placeholder-shown)'
 /** Enter goes from each field of a form to the next. Where only one is written in, it sends the form. */
 export function leadOn(event: KeyboardEvent): void {
   const field = event.target as HTMLElement
-  if (event.defaultPrevented || event.isComposing || !field.matches('input')) return
+  if (event.defaultPrevented || event.isComposing || !field.matches('input, select')) return
   const form = event.currentTarget as HTMLElement
   const fields = form.querySelectorAll<HTMLElement>('input, select, textarea, [type="submit"]')
   const reachable = [...fields].filter(canBeReached)

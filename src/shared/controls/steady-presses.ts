@@ -52,8 +52,8 @@ function heldAt(x: number, y: number): Element | undefined {
     })
 }
 
-/** Opens the record of a row. */
-const rowLink = 'a.list-item__name, .menu-row > a'
+/** Opens the record of a row. In a table the row does so itself. */
+const rowLink = 'a.list-item__name, .menu-row > a, tr'
 
 /** A row that has just moved knows which rows stood where, for as long as anybody could see. */
 const placesBefore = new WeakMap<Element, [row: Element, place: DOMRect][]>()
@@ -105,14 +105,23 @@ export function useSteadyButtons(
   })
 }
 
-const pressable = 'a, button, label, select, [type=checkbox], [type=radio], [role=option], tr'
+export const pressable = 'a, button, label, select, [type=checkbox], [type=radio], [role=option], tr'
 
 /** Each press would open another tab, or save the file once more. A link within the page has led there by then. */
 const onceOnly = 'a, :has(> .icon-download)'
 
-/** A button that has done its work may say by now that it would undo it, a link that it has led there. */
+/**
+ * A button that has done its work may say by now that it would undo it, a link that it has led there. To answer another
+ * call is another deed.
+ */
 export const deedOf = (button: Element): string =>
-  [button.textContent, button.ariaLabel, button.ariaExpanded, button.ariaCurrent].join()
+  [
+    button.textContent,
+    button.ariaLabel,
+    button.ariaExpanded,
+    button.ariaCurrent,
+    button.closest('.call-toast')?.textContent,
+  ].join()
 
 function buttonAt(x: number, y: number) {
   const button = document.elementFromPoint(x, y)?.closest(pressable)
@@ -160,7 +169,8 @@ export function tameSecondPresses(): void {
       if (!isSecond && held.querySelector('a')) (document.activeElement as HTMLElement | null)?.blur()
       const isOnButton = [...held.querySelectorAll('button')].some((button) => liesAt(button, x, y))
       const [row] = placesBefore.get(held)?.find(([, place]) => contains(place, x, y)) ?? []
-      if (!isSecond && !isOnButton) meant = row?.querySelector<HTMLElement>(rowLink)
+      if (!isSecond && !isOnButton)
+        meant = row?.matches('tr') ? (row as HTMLElement) : row?.querySelector<HTMLElement>(rowLink)
       // Nor is the second press meant for what has come.
       if (!isSecond)
         first = { x, y, time, ...(meant ? { button: meant, deed: deedOf(meant) } : { isHeld: true }) }
