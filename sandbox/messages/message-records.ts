@@ -110,7 +110,7 @@ export function mediaBody({ files = [], note }: AttachedMedia): MessageBody {
 
 /** The text of a message as a notification shows it. */
 const plainText = (world: World, { message, attachedMedia }: MessageBody) =>
-  message?.replace(/\{(@?)user_uid:([^}]+)\}/g, (_, at, uid) => at + world.people.get(uid)?.fullName) ??
+  message?.replace(/\{(@?)user_uid:([^}:]+)[^}]*\}/g, (_, at, uid) => at + world.people.get(uid)?.fullName) ??
   (attachedMedia ? 'Shared media' : '')
 
 /** Only what people write is worth a toast. */

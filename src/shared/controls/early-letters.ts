@@ -1,7 +1,7 @@
 import { isTyping } from './focus'
 import { pressable } from './steady-presses'
 
-/** Fields that take words. */
+/** Fields that take words. Passwords and addresses are no such thing. */
 const fields = '[contenteditable="true"], textarea, input:not([type]), [type="text"], [type="search"]'
 
 /** So long somebody waits for what they have asked for (ms). */
@@ -48,9 +48,10 @@ export function keepEarlyLetters(): void {
   }
 
   function giveTo({ target, timeStamp }: FocusEvent) {
-    if (!letters || timeStamp - lastKey > patience || !(target as Element).matches(fields)) return
+    if (!letters || !isTyping()) return
     const early = letters
     letters = ''
+    if (timeStamp - lastKey > patience || !(target as Element).matches(fields)) return
     // Whoever gives a field the focus sets its caret next.
     queueMicrotask(
       () => document.activeElement === target && document.execCommand('insertText', false, early),

@@ -209,7 +209,7 @@ export function tameSecondPresses(): void {
   }
   window.addEventListener('pointerdown', judge, { capture: true })
   function keepAway(event: PointerEvent) {
-    if ((event.target as Element).closest('button:disabled')) keepFocus()
+    if ((event.target as Element).closest(isDropped ? ':disabled' : 'button:disabled')) keepFocus()
     // Some things answer before the finger leaves.
     if (isDropped) event.stopPropagation()
   }
