@@ -58,7 +58,7 @@ export function keepEarlyLetters(): void {
     )
   }
 
-  const press = ({ target }: Event) => forget(!!(target as Element).closest(pressable))
+  const press = ({ target }: Event) => forget(!!(target as Element).closest(`${pressable}, :disabled`))
   window.addEventListener('pointerdown', press, { capture: true })
   // Whoever goes back, or comes by a notification, writes to somebody else.
   for (const name of ['popstate', 'blur']) window.addEventListener(name, () => forget(false))
