@@ -199,7 +199,10 @@ export function tameSecondPresses(): void {
       isDropped ||= buttonAt(first.x, first.y).button !== first.button
       isDropped ||= isBeside && !!repeated && first.hit !== repeated.hit
     }
-    const isMissed = event.type === 'click' && meant?.isConnected && !meant.contains(event.target as Node)
+    // Whoever lets go elsewhere has changed their mind.
+    const isHere = !!first && Math.hypot(event.clientX - first.x, event.clientY - first.y) < secondPressReach
+    const isMissed =
+      event.type === 'click' && isHere && meant?.isConnected && !meant.contains(event.target as Node)
     if (!isDropped || isMissed) lastClick = event.timeStamp
     if (isDropped) {
       event.preventDefault()
