@@ -39,3 +39,18 @@ test('whoever writes on while a conversation is still being opened loses no word
   await page.keyboard.type('Do not give him potassium today', { delay: 60 })
   await expect(page.locator('.at-bottom').getByRole('textbox')).toHaveText('Do not give him potassium today')
 })
+
+test('what is typed while a dialog is still loading is no part of the message', async ({ openAs }) => {
+  const page = await openAs('amelia', ward)
+  const message = page.locator('.at-bottom').getByRole('textbox')
+  await message.pressSequentially('Do not give ')
+  await page.getByTestId('action:toggle-options').click()
+  await page.route('**/PatientsPicker*.js', (route) => setTimeout(() => route.continue(), 1000))
+  await page.getByTestId('action:Share Patients').click()
+  await page.keyboard.type('finch', { delay: 60 })
+  await expect(page.getByPlaceholder('Filter Patients')).toHaveValue('finch')
+  await page.keyboard.press('Escape')
+  await expect(message).toBeFocused()
+  await page.keyboard.type('potassium')
+  await expect(message).toHaveText('Do not give potassium')
+})

@@ -12,6 +12,18 @@ const typingPause = 1000
 
 const modifiers = ['Shift', 'Control', 'Alt', 'AltGraph', 'Meta']
 
+/** Since somebody wrote last they have asked for something. */
+let isAwaiting = false
+
+/**
+ * Some buttons leave the focus in the text, so that whoever is writing goes on. When a page or a dialog opens, what is
+ * typed until it is there is not meant for that text.
+ */
+export function awaitField(): void {
+  if (isTyping()) (document.activeElement as HTMLElement).blur()
+  isAwaiting = true
+}
+
 /**
  * Whoever has pressed "Message" or "Share" writes on at once, and the answer may take a while. What they type until
  * then goes to the field that takes the focus with the answer: otherwise "Do not give potassium" becomes "give
@@ -20,8 +32,6 @@ const modifiers = ['Shift', 'Control', 'Alt', 'AltGraph', 'Meta']
 export function keepEarlyLetters(): void {
   let letters = ''
   let lastKey = -Infinity
-  /** Since somebody wrote last they have asked for something. */
-  let isAwaiting = false
 
   function forget(asksNow: boolean) {
     letters = ''
@@ -41,7 +51,8 @@ export function keepEarlyLetters(): void {
     if (key === 'Tab') isAwaiting = false
     else if (key === 'Backspace') letters = letters.slice(0, -1)
     else if (isAwaiting && !repeat && (isPress || key.length === 1)) letters += key === 'Enter' ? ' ' : key
-    lastKey = timeStamp
+    // Whoever presses it again and again goes through the page.
+    if (key !== 'Tab') lastKey = timeStamp
     if (!isPress) return
     event.preventDefault()
     event.stopImmediatePropagation()

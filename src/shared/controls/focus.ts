@@ -48,15 +48,26 @@ export function focusHeadingIn(element: Element): boolean {
 
 let lastFocus: HTMLElement | undefined
 
+/** What has the focus, or had it until it was taken away. */
+export const focusedLast = (): HTMLElement | undefined =>
+  document.activeElement === document.body ? lastFocus : (document.activeElement as HTMLElement)
+
+export function setCaretAtEnd(text: HTMLElement): void {
+  const { childNodes, lastChild } = text
+  // A last line break ends the line in which one writes.
+  getSelection()!.collapse(text, childNodes.length - (lastChild?.nodeName === 'BR' ? 1 : 0))
+}
+
+/** Leads somebody back to where they were. What they have pressed or written in since may have taken the caret, too. */
+export function focusAgain(element: HTMLElement): void {
+  const hasCaret = element.contains(getSelection()!.anchorNode)
+  element.focus({ preventScroll: true })
+  if (element.isContentEditable && !hasCaret) setCaretAtEnd(element)
+}
+
 /** Whoever presses what leads to the page that is open goes on writing there. */
 export function goOnWriting(): void {
-  if (!lastFocus?.matches(texts) || isTyping()) return
-  lastFocus.focus()
-  // The press has taken the caret, too.
-  if (!lastFocus.isContentEditable) return
-  const selection = getSelection()!
-  selection.selectAllChildren(lastFocus)
-  selection.collapseToEnd()
+  if (lastFocus?.matches(texts) && !isTyping()) focusAgain(lastFocus)
 }
 
 /**

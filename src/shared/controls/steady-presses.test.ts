@@ -94,7 +94,7 @@ test.each([
   expect(press(abandon!, 300)).toBe(isTaken)
 })
 
-test('a press on a row that has just moved opens the one that was seen there, once', async () => {
+test('a press on a row that has just moved is one on the row, or its button, that was seen there', async () => {
   const names = ref(['Ward', 'Leila', 'Hana', 'Owen'])
   const opened: string[] = []
   const list = document.createElement('ul')
@@ -105,13 +105,16 @@ test('a press on a row that has just moved opens the one that was seen there, on
         () => names.value,
       )
       const link = (name: string) => h('a', { class: 'list-item__name', onClick: () => opened.push(name) })
-      return () => names.value.map((name) => h('li', { key: name }, link(name)))
+      const button = (name: string) => h('button', { onClick: () => opened.push(`archive ${name}`) })
+      return () => names.value.map((name) => h('li', { key: name }, [link(name), button(name)]))
     },
   }).mount(list)
   const held: Animation[] = []
   vi.spyOn(document, 'getAnimations').mockImplementation(() => held)
   for (const row of list.children) {
-    row.getBoundingClientRect = () => new DOMRect(0, [...list.children].indexOf(row) * 50, 200, 50)
+    const top = () => [...list.children].indexOf(row) * 50
+    row.getBoundingClientRect = () => new DOMRect(0, top(), 200, 50)
+    row.querySelector('button')!.getBoundingClientRect = () => new DOMRect(150, top(), 50, 50)
     row.animate = (_, options) => {
       const animation = { id: (options as KeyframeAnimationOptions).id, effect: { target: row } }
       return held[held.push(animation as unknown as Animation) - 1]!
@@ -120,8 +123,8 @@ test('a press on a row that has just moved opens the one that was seen there, on
   const thereAt = (y: number) => (held.length ? list : list.children[Math.floor(y / 50)]!.firstElementChild!)
   document.elementFromPoint = (_, y) => list.children[Math.floor(y / 50)]!.firstElementChild
   document.body.replaceChildren(list)
-  const pressAt = (clientY: number, after = 10_000) => {
-    const at = { clientX: 100, clientY, detail: 1, bubbles: true, cancelable: true }
+  const pressAt = (clientY: number, after = 10_000, clientX = 100) => {
+    const at = { clientX, clientY, detail: 1, bubbles: true, cancelable: true }
     const down = new PointerEvent('pointerdown', { ...at, isPrimary: true })
     Object.defineProperty(down, 'timeStamp', { value: (now += after) })
     const there = thereAt(clientY)
@@ -142,5 +145,6 @@ test('a press on a row that has just moved opens the one that was seen there, on
   await nextTick()
   await nextTick()
   pressAt(75)
-  expect(opened).toEqual(['Hana', 'Leila'])
+  pressAt(125, undefined, 175)
+  expect(opened).toEqual(['Hana', 'Leila', 'archive Hana'])
 })

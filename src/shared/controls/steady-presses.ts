@@ -55,21 +55,31 @@ function heldAt(x: number, y: number): Element | undefined {
 /** Opens the record of a row. In a table the row does so itself. */
 const rowLink = 'a.list-item__name, .menu-row > a, tr'
 
-/** A row that has just moved knows which rows stood where, for as long as anybody could see. */
-const placesBefore = new WeakMap<Element, [row: Element, place: DOMRect][]>()
+type Places = [pressed: Element, place: DOMRect][]
+
+/** A row that has just moved knows which rows and buttons stood where, for as long as anybody could see. */
+const placesBefore = new WeakMap<Element, Places>()
+
+/** Buttons lie over their row, or beside it. */
+function placesIn(row: Element): Places {
+  const buttons = [...row.querySelectorAll('button')].filter((button) =>
+    button.checkVisibility({ opacityProperty: true, visibilityProperty: true }),
+  )
+  return [...buttons, row].map((element) => [element, element.getBoundingClientRect()])
+}
 
 /**
  * Rows change places as news and answers come. Whoever is about to press one of them would hit another, and write to
- * the wrong person: for a moment a press there opens the row that has just stood there, and its buttons take none.
+ * the wrong person: for a moment a press there is one on the row, or its button, that has just stood there.
  */
 export function useSteadyPresses(drawn: () => Iterable<Element> | undefined, rows: () => unknown[]): void {
-  let places: [row: Element, place: DOMRect][] = []
+  let places: Places = []
   let movedAt = -Infinity
 
   watch(rows, async () => {
     const before = [...(drawn() ?? [])]
     const now = performance.now()
-    if (now - movedAt > rowTime) places = before.map((row) => [row, row.getBoundingClientRect()])
+    if (now - movedAt > rowTime) places = before.flatMap(placesIn)
     await nextTick()
     for (const [at, row] of [...(drawn() ?? [])].entries()) {
       if (!before[at] || before[at] === row) continue
@@ -154,7 +164,7 @@ export function tameSecondPresses(): void {
   let repeated: Press | undefined
   let isDropped = false
   let isTouch = false
-  /** The row that was pressed, wherever it is by now. */
+  /** The row or button that was pressed, wherever it is by now. */
   let meant: HTMLElement | null | undefined
 
   function judge({ clientX: x, clientY: y, timeStamp: time, target, isPrimary, pointerType }: PointerEvent) {
@@ -167,10 +177,11 @@ export function tameSecondPresses(): void {
     if (held) {
       // Whoever has chosen another conversation must not write on in this one.
       if (!isSecond && held.querySelector('a')) (document.activeElement as HTMLElement | null)?.blur()
-      const isOnButton = [...held.querySelectorAll('button')].some((button) => liesAt(button, x, y))
-      const [row] = placesBefore.get(held)?.find(([, place]) => contains(place, x, y)) ?? []
-      if (!isSecond && !isOnButton)
-        meant = row?.matches('tr') ? (row as HTMLElement) : row?.querySelector<HTMLElement>(rowLink)
+      const [seen] = placesBefore.get(held)?.find(([, place]) => contains(place, x, y)) ?? []
+      if (!isSecond)
+        meant = seen?.matches('button, tr')
+          ? (seen as HTMLElement)
+          : seen?.querySelector<HTMLElement>(rowLink)
       // Nor is the second press meant for what has come.
       if (!isSecond)
         first = { x, y, time, ...(meant ? { button: meant, deed: deedOf(meant) } : { isHeld: true }) }

@@ -2,7 +2,7 @@ import { watch } from 'vue'
 import { clickGap } from '@/core/document-root'
 import { isReadyFor, loadSanitizer, sanitizeHTML } from '@/core/sanitize'
 import { processHtmlTags } from '@/core/text'
-import { isTyping, keepFocusInside } from '../controls/focus'
+import { focusAgain, isTyping, keepFocusInside } from '../controls/focus'
 import { followsClick } from '../controls/steady-presses'
 
 export interface PromptOptions {
@@ -116,7 +116,7 @@ function close(content: HTMLElement): void {
   container.replaceChildren()
   container.remove()
   container.classList.remove('remove')
-  lastFocus?.focus({ preventScroll: true })
+  if (lastFocus) focusAgain(lastFocus)
 }
 
 /** Escape is "no", Enter the button that has the focus. Both work wherever somebody has pressed last. */

@@ -10,6 +10,8 @@ import { persistPatch } from '@/core/persist-migrations'
 import type { ConfigStore, Root } from '@/core/root'
 import { workerFilePath } from '@/core/socket/channel'
 import { forcedInline } from '@/core/socket/early'
+import { awaitField } from '../controls/early-letters'
+import { followsClick } from '../controls/steady-presses'
 import { mayReload } from '../forms/unsaved-work'
 import { canLoad } from './fresh-page'
 import { initPath, previousHash } from './start-values'
@@ -76,6 +78,9 @@ function tellMissingParts(root: Root) {
 export function startRoot(root: Root, app: App, ready: Promise<unknown>): void {
   setupErrorReporting(root, app)
   tellMissingParts(root)
+  root.$router.beforeEach((to, from) => {
+    if (to.path !== from.path && followsClick()) awaitField()
+  })
   ready.then(() => {
     persist.removeItem(restarted, { sessionStorage })
     root.trigger('router-ready', root.$route)

@@ -1,7 +1,7 @@
 import { formatTimeBasic } from '@/core/dates'
 import { useRoot } from '@/core/root'
 import { beginningOf } from '@/core/text'
-import { contains, rowTime } from '@/shared/controls/steady-presses'
+import { contains, nextPressTime, rowTime } from '@/shared/controls/steady-presses'
 import type { PoolMessage, ThreadTools } from '../tools/message-actions'
 
 const longestText = 80
@@ -38,6 +38,7 @@ export function useToolKeys({ ttStore, ttButtonHTML }: ThreadTools) {
   let current: HTMLElement | undefined
   /** Its tools were opened by a tap. */
   let opened: HTMLElement | null = null
+  let openedAt = -Infinity
   let pointed: PointerEvent | undefined
   /** Where the tools stood that somebody could see before the messages changed. */
   let stood: [tool: HTMLElement, place: DOMRect][] = []
@@ -136,7 +137,7 @@ export function useToolKeys({ ttStore, ttButtonHTML }: ThreadTools) {
     return stood.find(([tool, place]) => tool.isConnected && contains(place, x, y))?.[0]
   }
 
-  /** A tap opens the tools of a message, and the next one closes them; to scroll is no tap. */
+  /** A tap opens the tools of a message, and a later one closes them; to scroll is no tap. */
   function tap(event: MouseEvent) {
     // A screen reader presses without a pointer.
     const isPointed = event.detail > 0
@@ -146,6 +147,8 @@ export function useToolKeys({ ttStore, ttButtonHTML }: ThreadTools) {
     const isTool = !!target.closest('.thread-tool-bar')
     if (!isTool && target.closest(`a, button, audio, ${inEditor}`)) return
     const item = isTool ? null : itemOf(target)
+    if (item && item === opened && event.timeStamp - openedAt < nextPressTime) return
+    openedAt = event.timeStamp
     // No class: that of a message is written anew when somebody has read it.
     opened?.removeAttribute('data-faux-hover')
     opened = item === opened ? null : item
