@@ -16,9 +16,10 @@ async function passwordStep({ ways = {}, reply = {} }: { ways?: Record<string, s
       buildInfo: {},
     },
   })
-  const toast = () => ({ goAway: vi.fn() })
+  const toast = () => ({ goAway: vi.fn(), disposed: () => false })
+  const sayError = vi.fn(toast)
   Object.assign(app.config.globalProperties, {
-    $toaster: { error: toast, response: toast },
+    $toaster: { error: sayError, response: toast },
     $persist: { getItem: () => null },
     $prompt: { yesNo },
   })
@@ -27,7 +28,7 @@ async function passwordStep({ ways = {}, reply = {} }: { ways?: Record<string, s
   login.loginObj.email = 'amelia@zozi.example'
   await submit()
   login.loginObj.password = 'secret'
-  return { ...steps, loginUser, yesNo }
+  return { ...steps, loginUser, yesNo, sayError }
 }
 
 it('sends no password for an address that signs in elsewhere', async () => {
@@ -48,6 +49,14 @@ it.each([
   await submit()
   expect(yesNo).toHaveBeenCalledTimes(isHelpOffered ? 1 : 0)
   expect(login.loginObj.password).toBe(password)
+})
+
+it('still says why the password was refused when Enter is pressed twice', async () => {
+  const { login, submit, sayError } = await passwordStep({})
+  await submit()
+  await submit()
+  expect(sayError).not.toHaveBeenCalled()
+  expect(login.isChecked).toBe(false)
 })
 
 it('keeps a password that was typed while the last one was being refused', async () => {
