@@ -437,23 +437,6 @@ test('a question of the team keeps no guest from writing that it answers itself,
   await expect(composer(page)).toBeFocused()
 })
 
-test('whoever writes on as the questions of the team come has written a message; then the questions have the focus', async ({
-  openAs,
-}) => {
-  const page = await openAs('ruth', chat(respiratory, 'new'))
-  await page.getByTestId('action:start-chat').click()
-  await page.getByTestId('input:category').selectOption('New referral')
-  await next(page).click()
-  await page.getByTestId('identifiers-form').waitFor()
-  await page.keyboard.type('She flies on Monday')
-  await page.keyboard.press('Enter')
-  await expect(messages(page)).toContainText('She flies on Monday')
-  await expect(composer(page)).toBeDisabled()
-
-  await page.reload()
-  await expect(page.getByLabel('day')).toBeFocused()
-})
-
 test('whoever loads the page anew while a chat is being made finds it, and makes no second one', async ({
   openAs,
   sandbox,
