@@ -212,3 +212,17 @@ test.describe('on a phone', () => {
     await expect(toasts).toHaveCount(1)
   })
 })
+
+test('a dialog that is still loading does not come over the conversation that was opened since', async ({
+  openAs,
+}) => {
+  const page = await openAs('amelia', '/messages')
+  await page.route('**/MessagesNewUserPicker*.js', (route) => setTimeout(() => route.continue(), 1500))
+  const isThere = page.waitForResponse('**/MessagesNewUserPicker*.js')
+  await page.getByTestId('action:new-message').first().click()
+  await row(page, 'Owen Pritchard').click()
+  await expect(page.locator('.back-header__title')).toContainText('Owen Pritchard')
+  await isThere
+  await page.waitForTimeout(500)
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+})

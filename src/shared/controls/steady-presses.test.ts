@@ -55,6 +55,16 @@ test.each(['textContent', 'ariaLabel'] as const)(
   },
 )
 
+test('a press counts although the page has moved before its click arrives', () => {
+  document.body.replaceChildren(claim!)
+  document.elementFromPoint = () => claim!
+  const pressed = vi.spyOn(claim!, 'click')
+  const at = { clientX: 300, clientY: 300, detail: 1, bubbles: true }
+  claim!.dispatchEvent(new PointerEvent('pointerdown', { ...at, isPrimary: true }))
+  document.body.dispatchEvent(new MouseEvent('click', at))
+  expect(pressed).toHaveBeenCalledOnce()
+})
+
 test('a finger presses nothing that has come since it touched the screen', () => {
   expect(press(abandon!, 10_000, 100, claim)).toBe(false)
   expect(press(abandon!, 900)).toBe(true)

@@ -1,4 +1,5 @@
 import { nextTick, watch } from 'vue'
+import { persist } from '@/core/persist'
 
 /** So long before it lands, nobody takes back a press (ms). */
 export const pressTime = 300
@@ -115,7 +116,9 @@ export function useSteadyButtons(
   })
 }
 
-export const pressable = 'a, button, label, select, [type=checkbox], [type=radio], [role=option], tr'
+const clickable = 'a, button, [role=option], tr'
+/** Labels pass their click on. */
+export const pressable = `${clickable}, label, select, [type=checkbox], [type=radio]`
 
 /** Each press would open another tab, or save the file once more. A link within the page has led there by then. */
 const onceOnly = 'a, :has(> .icon-download)'
@@ -145,6 +148,9 @@ function keepFocus() {
   active?.addEventListener('focusout', () => setTimeout(() => active.focus()), { once: true, signal })
 }
 
+/** A page that is loaded anew comes under the same finger. */
+const lastPress = 'lastPress'
+
 interface Press extends Partial<ReturnType<typeof buttonAt>> {
   x: number
   y: number
@@ -159,7 +165,13 @@ interface Press extends Partial<ReturnType<typeof buttonAt>> {
  * there. What was there before can be pressed as fast as anybody likes, and so can whatever stands elsewhere.
  */
 export function tameSecondPresses(): void {
-  let first: Press | undefined
+  let first: Press | undefined = persist.getItem<Press>(lastPress, null, { sessionStorage }) ?? undefined
+  if (first) first.time -= performance.timeOrigin
+  window.addEventListener('pagehide', () => {
+    if (!first) return
+    const { x, y, time } = first
+    persist.setItem(lastPress, { x, y, time: time + performance.timeOrigin }, { sessionStorage })
+  })
   /** The one before, if the last was a second press. */
   let repeated: Press | undefined
   let isDropped = false
@@ -198,7 +210,8 @@ export function tameSecondPresses(): void {
     if (isDropped) return
     repeated = isSecond ? first : undefined
     first = { x, y, time, ...buttonAt(x, y) }
-    if (first.button?.matches(rowLink)) meant = first.button as HTMLElement
+    // A field that loses the focus may move the page, and the click arrives at what is there then.
+    if (first.button?.matches(clickable)) meant = first.button as HTMLElement
   }
   // Keys press buttons, too: their clicks count no presses. The focus stays where it is.
   function drop(event: MouseEvent) {
@@ -215,7 +228,7 @@ export function tameSecondPresses(): void {
     const isMissed =
       event.type === 'click' && isHere && meant?.isConnected && !meant.contains(event.target as Node)
     if (!isDropped || isMissed) lastClick = event.timeStamp
-    if (isDropped) {
+    if (isDropped || isMissed) {
       event.preventDefault()
       event.stopPropagation()
     }

@@ -1,4 +1,6 @@
+import { watch } from 'vue'
 import { rootMixin } from '@/core/root-mixin'
+import { awaitField } from '../controls/early-letters'
 
 /** Something that is deleted after its name was typed. */
 export interface DeleteRequest {
@@ -55,6 +57,17 @@ export const modals = rootMixin<ModalsStore>()({
   ofPage: () => ({ openModals: [], keepAliveModals: [], closingModals: false }),
 
   created() {
+    const slots = () => this.globalModals as unknown as Record<string, unknown>
+    watch(
+      () => Object.values(slots()).some(Boolean),
+      (isOpening) => isOpening && awaitField(),
+      { flush: 'sync' },
+    )
+    // A dialog that is still loading would come over another page.
+    this.$router.beforeResolve((to, from) => {
+      if (to.path === from.path || this.openModals.length) return
+      for (const slot in slots()) slots()[slot] = null
+    })
     document.addEventListener('keydown', (event) => {
       const top = this.openModals.at(-1)
       if (event.key !== 'Escape' || !top || document.querySelector('.prompt-outer')) return

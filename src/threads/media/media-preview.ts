@@ -1,5 +1,6 @@
 import { ref, shallowRef } from 'vue'
 import { lazy } from '@/core/lazy'
+import { awaitField } from '@/shared/controls/early-letters'
 import type { LineFile } from '../lines/display-line'
 
 /** Which file of a thread is shown in large, and the others that can be leafed through. */
@@ -13,6 +14,7 @@ export function useMediaPreview() {
   )
 
   function previewShow(file_uid: string, files: LineFile[]) {
+    awaitField()
     mediaPreviewGroup.value = files
     mediaPreview.value = file_uid
   }
