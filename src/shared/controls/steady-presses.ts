@@ -14,6 +14,9 @@ const newButtonTime = 700
 const secondPressTime = 800
 const secondPressReach = 20
 
+/** Whoever lets go further away has dragged something, or changed their mind (px). */
+const releaseReach = 10
+
 /**
  * Who goes back twice, puts away one notice after the other, or presses again what took no press, has seen what came.
  * That takes them a little longer (ms).
@@ -223,8 +226,7 @@ export function tameSecondPresses(): void {
       isDropped ||= buttonAt(first.x, first.y).button !== first.button
       isDropped ||= isBeside && !!repeated && first.hit !== repeated.hit
     }
-    // Whoever lets go elsewhere has changed their mind.
-    const isHere = !!first && Math.hypot(event.clientX - first.x, event.clientY - first.y) < secondPressReach
+    const isHere = !!first && Math.hypot(event.clientX - first.x, event.clientY - first.y) < releaseReach
     const isMissed =
       event.type === 'click' && isHere && meant?.isConnected && !meant.contains(event.target as Node)
     if (!isDropped || isMissed) lastClick = event.timeStamp
