@@ -144,6 +144,10 @@ function buttonAt(x: number, y: number) {
   return { button, deed: button && deedOf(button) }
 }
 
+/** Menus and dialogs that are closed fade away. */
+const isThere = (button: Element) =>
+  button.checkVisibility({ visibilityProperty: true }) && !button.closest('[inert]')
+
 /** What is disabled tells nobody that it is pressed, and takes the focus all the same. */
 function keepFocus() {
   const active = document.activeElement as HTMLElement | null
@@ -228,7 +232,7 @@ export function tameSecondPresses(): void {
     }
     const isHere = !!first && Math.hypot(event.clientX - first.x, event.clientY - first.y) < releaseReach
     const isMissed =
-      event.type === 'click' && isHere && meant?.isConnected && !meant.contains(event.target as Node)
+      event.type === 'click' && isHere && meant && isThere(meant) && !meant.contains(event.target as Node)
     if (!isDropped || isMissed) lastClick = event.timeStamp
     if (isDropped || isMissed) {
       event.preventDefault()

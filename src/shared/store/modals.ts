@@ -63,8 +63,8 @@ export const modals = rootMixin<ModalsStore>()({
       (isOpening) => isOpening && awaitField(),
       { flush: 'sync' },
     )
-    // A dialog that is still loading would come over another page.
-    this.$router.beforeResolve((to, from) => {
+    // A dialog that is still loading would come over another page than the one where it was asked for.
+    this.$router.beforeEach((to, from) => {
       if (to.path === from.path || this.openModals.length) return
       for (const slot in slots()) slots()[slot] = null
     })
