@@ -65,7 +65,7 @@ export const modals = rootMixin<ModalsStore>()({
     )
     // A dialog that is still loading would come over another page than the one where it was asked for.
     this.$router.beforeEach((to, from) => {
-      if (to.path === from.path || this.openModals.length) return
+      if (to.path === from.path || to.redirectedFrom || this.openModals.length) return
       for (const slot in slots()) slots()[slot] = null
     })
     document.addEventListener('keydown', (event) => {
