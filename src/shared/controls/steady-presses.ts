@@ -194,16 +194,14 @@ export function tameSecondPresses(): void {
     isDropped = !!held
     meant = undefined
     if (held) {
+      // The second press is not meant for what has come.
+      if (isSecond) return
       // Whoever has chosen another conversation must not write on in this one.
-      if (!isSecond && held.querySelector('a')) (document.activeElement as HTMLElement | null)?.blur()
+      if (held.querySelector('a')) (document.activeElement as HTMLElement | null)?.blur()
       const [seen] = placesBefore.get(held)?.find(([, place]) => contains(place, x, y)) ?? []
-      if (!isSecond)
-        meant = seen?.matches('button, tr')
-          ? (seen as HTMLElement)
-          : seen?.querySelector<HTMLElement>(rowLink)
-      // Nor is the second press meant for what has come.
-      if (!isSecond)
-        first = { x, y, time, ...(meant ? { button: meant, deed: deedOf(meant) } : { isHeld: true }) }
+      meant = (seen?.matches('button, tr') ? seen : seen?.querySelector(rowLink)) as
+        HTMLElement | null | undefined
+      first = { x, y, time, ...(meant ? { button: meant, deed: deedOf(meant) } : { isHeld: true }) }
       return
     }
     // A press that goes nowhere already is none.
