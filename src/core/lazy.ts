@@ -26,6 +26,13 @@ export function onMissingPart(tell: () => void): void {
   tellUser = tell
 }
 
+let tellOpening = () => {}
+
+/** Says who hears that somebody waits for a dialog. */
+export function onOpeningPart(tell: () => void): void {
+  tellOpening = tell
+}
+
 /** Tries again. For what the page can do without; who needs it takes `loadPart`. */
 export async function loadPatiently<Part>(load: Load<Part>): Promise<Part> {
   for (const pause of pauses)
@@ -72,12 +79,13 @@ export function lazy<Shown extends Component>(
 ): Shown {
   return defineAsyncComponent(async () => {
     const { vnode } = getCurrentInstance()!
+    const closes = close ?? vnode.props?.onClose
+    if (closes) tellOpening()
     // Asking for all files of a part takes an old PC a while: what is being drawn comes first.
     await wait()
     try {
       return await loadPart(load)
     } catch (failure) {
-      const closes = close ?? vnode.props?.onClose
       if (!closes) return loadAtLast(load)
       // Pickers say how they were closed.
       await closes({})

@@ -4,7 +4,7 @@ import type { Config, ThreadType } from '@/core/config'
 import { pushKey } from '@/core/deployment'
 import { localStorageSupport, safeCleanLocalStorage, setupErrorReporting } from '@/core/error-reporting'
 import { askServer } from '@/core/http'
-import { firstScreenIsThere, onMissingPart } from '@/core/lazy'
+import { firstScreenIsThere, onMissingPart, onOpeningPart } from '@/core/lazy'
 import { persist } from '@/core/persist'
 import { persistPatch } from '@/core/persist-migrations'
 import type { ConfigStore, Root } from '@/core/root'
@@ -78,9 +78,9 @@ function tellMissingParts(root: Root) {
 export function startRoot(root: Root, app: App, ready: Promise<unknown>): void {
   setupErrorReporting(root, app)
   tellMissingParts(root)
-  root.$router.beforeEach((to, from) => {
-    if (to.path !== from.path && followsClick()) awaitField()
-  })
+  const leaveText = () => followsClick() && awaitField()
+  onOpeningPart(leaveText)
+  root.$router.beforeEach((to, from) => void (to.path !== from.path && leaveText()))
   ready.then(() => {
     persist.removeItem(restarted, { sessionStorage })
     root.trigger('router-ready', root.$route)

@@ -1,6 +1,4 @@
-import { watch } from 'vue'
 import { rootMixin } from '@/core/root-mixin'
-import { awaitField } from '../controls/early-letters'
 
 /** Something that is deleted after its name was typed. */
 export interface DeleteRequest {
@@ -58,11 +56,6 @@ export const modals = rootMixin<ModalsStore>()({
 
   created() {
     const slots = () => this.globalModals as unknown as Record<string, unknown>
-    watch(
-      () => Object.values(slots()).some(Boolean),
-      (isOpening) => isOpening && awaitField(),
-      { flush: 'sync' },
-    )
     // A dialog that is still loading would come over another page than the one where it was asked for.
     this.$router.beforeEach((to, from) => {
       if (to.path === from.path || to.redirectedFrom || this.openModals.length) return

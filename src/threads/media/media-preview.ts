@@ -1,6 +1,5 @@
 import { ref, shallowRef } from 'vue'
 import { lazy } from '@/core/lazy'
-import { awaitField } from '@/shared/controls/early-letters'
 import type { LineFile } from '../lines/display-line'
 
 /** Which file of a thread is shown in large, and the others that can be leafed through. */
@@ -14,7 +13,6 @@ export function useMediaPreview() {
   )
 
   function previewShow(file_uid: string, files: LineFile[]) {
-    awaitField()
     mediaPreviewGroup.value = files
     mediaPreview.value = file_uid
   }
