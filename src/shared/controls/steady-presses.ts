@@ -11,7 +11,7 @@ export const rowTime = 400
 const newButtonTime = 700
 
 /** So long after the first press comes the second one of somebody who presses twice (ms), and so far from it (px). */
-const secondPressTime = 800
+export const secondPressTime = 800
 const secondPressReach = 20
 
 /** Whoever lets go further away has dragged something, or changed their mind (px). */
@@ -126,6 +126,9 @@ export const pressable = `${clickable}, label, select, [type=checkbox], [type=ra
 /** Each press would open another tab, or save the file once more. A link within the page has led there by then. */
 const onceOnly = 'a, :has(> .icon-download)'
 
+/** Boxes are also ticked by their label. */
+const isTicked = (button: Element) => ((button as HTMLLabelElement).control ?? button).matches(':checked')
+
 /**
  * A button that has done its work may say by now that it would undo it, a link that it has led there. To answer another
  * call is another deed.
@@ -136,6 +139,8 @@ export const deedOf = (button: Element): string =>
     button.ariaLabel,
     button.ariaExpanded,
     button.ariaCurrent,
+    button.ariaPressed,
+    isTicked(button),
     button.closest('.call-toast')?.textContent,
   ].join()
 

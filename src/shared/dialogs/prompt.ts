@@ -116,7 +116,8 @@ function close(content: HTMLElement): void {
   container.replaceChildren()
   container.remove()
   container.classList.remove('remove')
-  if (lastFocus) focusAgain(lastFocus)
+  // The answer may have led to where somebody writes already.
+  if (lastFocus && !isTyping()) focusAgain(lastFocus)
 }
 
 /** Escape is "no", Enter the button that has the focus. Both work wherever somebody has pressed last. */

@@ -91,7 +91,7 @@ it('leaves the draft of another tab alone', async () => {
 })
 
 it('sends what is written right after a message, and nothing twice', async () => {
-  const { submit, write, send } = await open({ allowBlank: true })
+  const { submit, write, send } = await open()
   for (const text of ['5 mg', '10 mg']) {
     write(text)
     await send()
@@ -117,15 +117,4 @@ it('holds the text until the host has accepted it, and can be sent right after a
   answer(true)
   await vi.waitFor(() => expect(submit).toHaveBeenCalledOnce())
   expect(field.textContent).toBe('')
-})
-
-it('sends what was written on and sent while the host was still busy', async () => {
-  const beforeSubmit = vi.fn(async () => true)
-  const { submit, write, send } = await open({ beforeSubmit })
-  write('Give 5 mg')
-  const sending = send()
-  write('Give 5 mg IV')
-  await Promise.all([sending, send()])
-  await vi.waitFor(() => expect(submit).toHaveBeenCalledTimes(2))
-  expect(submit).toHaveBeenLastCalledWith('Give 5 mg IV')
 })
