@@ -1,8 +1,9 @@
 import { isTyping } from './focus'
 import { pressable } from './steady-presses'
 
-/** Fields that take words. Passwords and addresses are no such thing. */
-const fields = '[contenteditable="true"], textarea, input:not([type]), [type="text"], [type="search"]'
+/** Fields that take words. Addresses are no such thing. */
+const fields =
+  '[contenteditable="true"], textarea, input:not([type]), [type="text"], [type="search"], [type="password"]'
 
 /** So long somebody waits for what they have asked for (ms). */
 const patience = 10_000
@@ -60,7 +61,8 @@ export function keepEarlyLetters(): void {
 
   function giveTo({ target, timeStamp }: FocusEvent) {
     if (!letters || !isTyping()) return
-    const early = letters
+    // An Enter at the end of a password is no part of it.
+    const early = (target as Element).matches('[type="password"]') ? letters.trimEnd() : letters
     letters = ''
     if (timeStamp - lastKey > patience || !(target as Element).matches(fields)) return
     // Whoever gives a field the focus sets its caret next.

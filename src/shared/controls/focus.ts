@@ -1,6 +1,6 @@
 const stops = 'a[href], button, input, select, textarea, [contenteditable="true"], [tabindex]'
 
-const texts = 'input, textarea, select, [contenteditable="true"]'
+const texts = 'input:not([readonly]), textarea, select, [contenteditable="true"]'
 
 const canBeReached = (element: HTMLElement) =>
   element.tabIndex >= 0 &&
@@ -101,10 +101,7 @@ export function keepFocusInside(event: KeyboardEvent, element = event.currentTar
 
 const writtenFields = 'input:not([type="checkbox"], [type="radio"], [type="file"]), textarea'
 
-/** It stands already when somebody comes to their phone number. */
-const chosenCountry = '.mobile-phone [role="combobox"]:not(:placeholder-shown)'
-
-/** Enter goes from each field of a form to the next. Where only one is written in, it sends the form. */
+/** Enter goes from each field of a form to the next empty one. Where only one is written in, it sends the form. */
 export function leadOn(event: KeyboardEvent): void {
   const field = event.target as HTMLElement
   if (event.defaultPrevented || event.isComposing || !field.matches('input, select')) return
@@ -114,5 +111,5 @@ export function leadOn(event: KeyboardEvent): void {
   if (!reachable.some((other) => other !== field && other.matches(writtenFields))) return
   event.preventDefault()
   const next = reachable.slice(reachable.indexOf(field) + 1)
-  next.find((other) => !other.matches(chosenCountry))?.focus()
+  next.find((other) => !(other as HTMLInputElement).value)?.focus()
 }

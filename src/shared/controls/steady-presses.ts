@@ -244,12 +244,12 @@ export function tameSecondPresses(): void {
     if (isMissed) meant!.click()
   }
   window.addEventListener('pointerdown', judge, { capture: true })
-  function keepAway(event: PointerEvent) {
+  function keepAway(event: Event) {
     if ((event.target as Element).closest(isDropped ? ':disabled' : 'button:disabled')) keepFocus()
     // Some things answer before the finger leaves.
     if (isDropped) event.stopPropagation()
   }
-  window.addEventListener('pointerdown', keepAway, { capture: true })
+  for (const name of ['pointerdown', 'touchstart']) window.addEventListener(name, keepAway, { capture: true })
   for (const name of ['mousedown', 'click'] as const) window.addEventListener(name, drop, { capture: true })
   // Whoever has written something since means something else. Boxes and inserted mentions name no way of writing.
   const forget = (event: Event) => (event as InputEvent).inputType && (first = undefined)
