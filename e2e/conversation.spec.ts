@@ -75,6 +75,22 @@ test('two people write, answer, mention, correct and delete, and a third sees th
   for (const page of everybody) await expect(items(page).last().locator('svg')).toBeVisible()
 })
 
+test('what is written while a correction is on its way is a message of its own', async ({
+  openAs,
+  sandbox,
+}) => {
+  const page = await openAs('amelia', thread('ward-7b'))
+  await send(page, 'Give 5 mg')
+  await use(page, 'Give 5 mg', 'Edit')
+  await editor(page).pressSequentially(' slowly')
+  sandbox.faults.rule({ name: 'edit-chat-message', times: 1, delay: 2000 })
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('Stop heparin', { delay: 30 })
+  await page.keyboard.press('Enter')
+  await expect(item(page, 'Stop heparin')).toHaveCount(1)
+  await expect(item(page, 'Give 5 mg slowly')).toContainText('(edited)')
+})
+
 test('a table keeps its columns, and struck doses stay struck, also when it is copied into another chat', async ({
   openAs,
 }) => {

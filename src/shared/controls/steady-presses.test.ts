@@ -46,7 +46,7 @@ test.each([
   expect(press(second, after, x)).toBe(isTaken)
 })
 
-test.each(['textContent', 'ariaLabel'] as const)(
+test.each(['textContent', 'ariaLabel', 'ariaPressed'] as const)(
   'a second press takes no button whose %s has changed',
   (name) => {
     press(claim!, 10_000)
