@@ -65,19 +65,23 @@ test('a wrong password and a server that is away keep the person on the step', a
   await expect(page).toHaveURL('/messages')
 })
 
-test('a slow answer takes no second submit', async ({ page }) => {
+test('a slow answer loses no letter of the password, and takes no second submit', async ({ page }) => {
   await page.goto('/')
-  let calls = 0
-  await page.route('**/api/login', async (route) => {
-    calls++
+  const calls: string[] = []
+  await page.route('**/api/login*', async (route) => {
+    calls.push(new URL(route.request().url()).pathname)
     await new Promise((resolve) => setTimeout(resolve, 1500))
     await route.continue()
   })
-  await enter(page, 'tom')
+  await field(page, 'Email Address').fill('tom@zozi.example')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type(password, { delay: 60 })
+  await expect(field(page, 'Password')).toHaveValue(password)
+  await page.keyboard.press('Enter')
   await expect(page.getByTestId('action:submit')).toBeDisabled()
   await page.keyboard.press('Enter')
   await expect(page).toHaveURL('/messages')
-  expect(calls).toBe(1)
+  expect(calls).toEqual(['/api/login-auth-check', '/api/login'])
 })
 
 test('asks for the code of the second factor', async ({ page }) => {
