@@ -514,7 +514,8 @@ test.describe('on a phone', () => {
         }).toPass({ timeout: 40_000 })
       // The team's notice comes as soon as the team is known.
       const notices: string[] = []
-      await page.addLocatorHandler(page.getByRole('alertdialog'), async (notice) => {
+      // One that fades away has been answered.
+      await page.addLocatorHandler(page.locator('[role=alertdialog]:not([inert])'), async (notice) => {
         notices.push(await notice.innerText())
         await notice.getByRole('button', { name: 'OK' }).click()
       })
