@@ -4,6 +4,7 @@ import type { ThreadMessage } from '@/core/records/messages'
 import { editedBody } from '@/core/records/messages'
 import { useRoot } from '@/core/root'
 import { processHtmlTags, processText } from '@/core/text'
+import type { ToastHandle } from '@/shared/frame/notifications/toaster'
 import type { ThreadSendOptions } from './thread'
 import type { ThreadTools } from './tools/message-actions'
 
@@ -18,20 +19,27 @@ export function useSending(
   const root = useRoot()
   const { path } = useRoute()
 
+  /** What stands there would have the same written once more. */
+  const failures: ToastHandle[] = []
+
   /** The writer may be elsewhere by now. */
   function tellFailure() {
     const name = thread.name ? `<b>${processHtmlTags(thread.name)}</b> ` : ''
     const text = `${name}Message failed to send, please try again`
-    tellUnsent(root, text, `${path}#force-scroll-to-bottom`)
+    failures.push(tellUnsent(root, text, `${path}#force-scroll-to-bottom`))
   }
 
   /** Whether the server has taken it. Otherwise the user has been told, and the message stays to be sent again. */
   async function deliver(text: string, options: ThreadSendOptions): Promise<boolean> {
     const reply = await thread.send(text, options)
     if (!reply) return false
-    if (reply.error) tellFailure()
-    else sent(reply.msgObj, text)
-    return !reply.error
+    if (reply.error) {
+      tellFailure()
+      return false
+    }
+    sent(reply.msgObj, text)
+    if (!thread.messages.some(({ pending }) => pending)) for (const told of failures.splice(0)) told.goAway(0)
+    return true
   }
 
   async function send(text: string, { meta, type }: Omit<ThreadSendOptions, 'resendMsgId'> = {}) {

@@ -297,14 +297,9 @@ it('brings a hidden conversation back before it is opened, also one that is not 
   expect(sentData('group-chat-unhide')).toEqual([{ group_uid: 'a' }])
 })
 
-it('empties the text of a message only when all of its media are deleted', async () => {
+it('keeps the text of a message when its media are deleted', async () => {
   const { root, sentData } = setUp({ 'edit-chat-message': {} })
   const media = [{ file_uid: 'x', deleted: true }]
-  for (const attachedMedia of [media, [...media, { file_uid: 'y' }], []])
-    await root.editChatMessage('a', 1, { message: 'Film <1>', attachedMedia })
-  expect(sentData('edit-chat-message').map(({ body }) => body.message)).toEqual([
-    '',
-    'Film &lt;1&gt;',
-    'Film &lt;1&gt;',
-  ])
+  await root.editChatMessage('a', 1, { message: 'Film <1>', attachedMedia: media })
+  expect(sentData('edit-chat-message').map(({ body }) => body.message)).toEqual(['Film &lt;1&gt;'])
 })

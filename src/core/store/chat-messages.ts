@@ -184,10 +184,7 @@ export const _chatMessages = rootMixin<ChatMessagesStore>()({
     },
 
     editChatMessage(group_uid, msg_id, body) {
-      const media = body.attachedMedia ?? []
-      const isDeleted = media.length > 0 && media.every((file) => file.deleted)
-      const message = isDeleted ? '' : processText(body.message ?? '')
-      const changed = { ...body, message }
+      const changed = { ...body, message: processText(body.message ?? '') }
       const answer = groupSharing.correct(this, group_uid, msg_id, changed, () =>
         this.wsApi('edit-chat-message', { group_uid, msg_id, body: changed }),
       )

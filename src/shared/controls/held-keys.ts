@@ -42,6 +42,8 @@ export function tameHeldKeys(): void {
     const isWriting = key !== 'Escape' && target.matches('button') && time - wroteAt < nextPressTime
     if (isWriting) wroteAt = time
     if (!repeat && !isSecond && !isWriting) return void (first = { key, target, time, deed })
+    // Whoever presses it again and again has not looked up yet.
+    if (isSecond) first!.time = time
     const takesMore = key === ' ' || (key === 'Enter' && hasLines)
     if (repeat && takesMore && target === first?.target) return
     event.preventDefault()

@@ -199,8 +199,8 @@ export function tameSecondPresses(): void {
     isDropped = !!held
     meant = undefined
     if (held) {
-      // The second press is not meant for what has come.
-      if (isSecond) return
+      // The second press is not meant for what has come, nor is the one after it.
+      if (isSecond) return void (first!.time = time)
       // Whoever has chosen another conversation must not write on in this one.
       if (held.querySelector('a')) (document.activeElement as HTMLElement | null)?.blur()
       const [seen] = placesBefore.get(held)?.find(([, place]) => contains(place, x, y)) ?? []
@@ -216,6 +216,7 @@ export function tameSecondPresses(): void {
       const isOther = deed !== first!.deed || !!button?.matches(onceOnly)
       const isNew = button !== first!.button || !!button?.matches(':has(> .icon-back)')
       isDropped = pause < nextPressTime ? isOther || isNew : isOther && !first!.isHeld
+      if (isDropped && isOther && !first!.isHeld) first!.time = time
     }
     if (isDropped) return
     repeated = isSecond ? first : undefined

@@ -4,6 +4,7 @@ import type { NoteReader } from '@/core/records/closing-note'
 import { hidesNote } from '@/core/records/closing-note'
 import type { MessageBody, ThreadMessage } from '@/core/records/messages'
 import { kindOf } from '@/core/records/messages'
+import { parseMediaMessage } from '../editor/caption'
 import type { LineEntry, LineType, ToolOptions, ToolSwitches } from '../lines/display-line'
 import { lineTypeOf } from '../lines/registry'
 import type { PoolMessage } from '../tools/message-actions'
@@ -70,13 +71,12 @@ function isUnreadable(body: MessageBody) {
   return !kindOf(body) && !parts.flat().some(Boolean)
 }
 
-/** Its text or its files are gone; that something was there stays to be seen. */
+/** Its text and its files are gone; that something was there stays to be seen. */
 export function isDeleted({ body, history }: Pick<ThreadMessage, 'body' | 'history'>): boolean {
-  const isEmpty =
-    lineTypeOf(body) === 'thread-line-medias'
-      ? !body.attachedMedia?.some((file) => !file.deleted)
-      : !body.message?.trim()
-  return !!history?.length && isEmpty
+  const { message = '', attachedMedia } = body
+  const hasFiles = attachedMedia?.some((file) => !file.deleted)
+  const text = lineTypeOf(body) === 'thread-line-medias' ? parseMediaMessage(message, attachedMedia) : message
+  return !!history?.length && !hasFiles && !text.trim()
 }
 
 function show(message: ThreadMessage, viewer: Viewer): VisibleMessage {

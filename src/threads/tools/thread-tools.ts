@@ -9,6 +9,7 @@ import { askRemoval } from '@/shared/files/ask-removal'
 import { useSubmit } from '@/shared/forms/submit'
 import { quoteOf } from '@/shared/frame/give-back'
 import { useUnsavedWork } from '@/shared/forms/unsaved-work'
+import { parseMediaMessage } from '../editor/caption'
 import { lineToolsKey } from '../lines/display-line'
 import type {
   PoolMessage,
@@ -109,7 +110,10 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
       if (!body) return
       leaving.add(file_uid)
       const attachedMedia = withoutFiles(body, (uid) => !!uid && leaving.has(uid))
-      const changed = editedBody(body, { message: body.message, ...(attachedMedia && { attachedMedia }) })
+      // The words stay when the last file goes, and are not lost with it.
+      const hasFiles = attachedMedia?.some((file) => !file.deleted)
+      const message = hasFiles ? body.message : parseMediaMessage(body.message ?? '', body.attachedMedia)
+      const changed = editedBody(body, { message, ...(attachedMedia && { attachedMedia }) })
       if (!(await submit(() => thread.edit(msgId, changed)))) return void leaving.delete(file_uid)
       after?.()
       const group = host.mediaPreviewGroup
