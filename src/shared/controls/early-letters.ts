@@ -16,12 +16,15 @@ const modifiers = ['Shift', 'Control', 'Alt', 'AltGraph', 'Meta']
 /** Since somebody wrote last they have asked for something. */
 let isAwaiting = false
 
+/** What had the focus when somebody pressed last. A field that has got it since was what they wanted. */
+let leftField: Element | null = null
+
 /**
  * Some buttons leave the focus in the text, so that whoever is writing goes on. When a page or a dialog opens, what is
  * typed until it is there is not meant for that text.
  */
 export function awaitField(): void {
-  if (isTyping()) (document.activeElement as HTMLElement).blur()
+  if (isTyping() && document.activeElement === leftField) (leftField as HTMLElement).blur()
   isAwaiting = true
 }
 
@@ -71,7 +74,11 @@ export function keepEarlyLetters(): void {
     )
   }
 
-  const press = ({ target }: Event) => forget(!!(target as Element).closest(`${pressable}, :disabled`))
+  function press({ target }: Event) {
+    leftField = document.activeElement
+    // Whoever presses twice hits what has come, and still waits for the field.
+    forget(isAwaiting || !!(target as Element).closest(`${pressable}, :disabled`))
+  }
   window.addEventListener('pointerdown', press, { capture: true })
   // Whoever goes back, or comes by a notification, writes to somebody else.
   for (const name of ['popstate', 'blur']) window.addEventListener(name, () => forget(false))

@@ -200,7 +200,7 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
 
     ttFocusEditField(msg_id) {
       document
-        .querySelector(`[data-thread-tool-edit="${msg_id}"] .chat-input`)
+        .querySelector(`[data-thread-tool-edit="${msg_id}"] :not([inert]) > .chat-input`)
         ?.dispatchEvent(new CustomEvent('runComponentMethod', { detail: { method: 'focusFieldSelection' } }))
     },
 
