@@ -9,8 +9,9 @@ const rows = (page: Page) => search(page).getByTestId(/^action:result-item/)
 
 async function find(page: Page, text: string) {
   await field(page).click()
-  await field(page).fill(text)
-  await field(page).press('Enter')
+  await page.keyboard.press('ControlOrMeta+a')
+  await page.keyboard.type(text)
+  await page.keyboard.press('Enter')
 }
 
 test('a word finds what was said long ago, and the result leads to it', async ({ openAs, sandbox }) => {
