@@ -134,9 +134,10 @@ test('a refused save keeps everything, and leaving asks', async ({ openAs, sandb
 
   await page.getByTestId('action:tab:guests').click()
   await page.getByRole('switch', { name: /^Disclaimer/ }).click()
+  const disclaimer = page.getByRole('textbox', { name: 'Disclaimer' })
+  await expect(disclaimer).toBeFocused()
   await page.getByTestId('action:tab:').click()
   await save(page)
-  const disclaimer = page.getByRole('textbox', { name: 'Disclaimer' })
   await expect(page.getByText('Please fix errors')).toBeVisible()
   await expect(disclaimer).toBeFocused()
   await disclaimer.fill('In an emergency call 000.')
