@@ -13,6 +13,8 @@ test('an integration is set up, changed, switched off and removed; what is refus
 }) => {
   const mine = () => sandbox.world.integrations.get(personUid('tom')) ?? []
   const page = await openAs('tom', '/account/integrations')
+  // Beside the account menu there is little room.
+  await page.setViewportSize({ width: 820, height: 1180 })
   const refuseOnce = async (name: RequestName, press: () => Promise<void>) => {
     const error = `Not today: ${Math.random()}`
     sandbox.faults.rule({ name, times: 1, error })
