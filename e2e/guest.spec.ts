@@ -53,6 +53,8 @@ test('a referrer reaches a team, which asks for details, claims the case and clo
   await form.getByLabel('First Name').fill('joan')
   await page.keyboard.press('Enter')
   await page.keyboard.type('Merrit')
+  await page.keyboard.press('Enter')
+  await expect(form.getByTestId('input:category')).toBeFocused()
   await form.getByTestId('input:category').selectOption('Other')
   await form.getByLabel('Subject').fill('Oxygen for a flight')
   sandbox.faults.rule({ name: 'team-create-case', times: 1, error: 'Not now' })

@@ -101,6 +101,9 @@ export function keepFocusInside(event: KeyboardEvent, element = event.currentTar
 
 const writtenFields = 'input:not([type="checkbox"], [type="radio"], [type="file"]), textarea'
 
+/** Nothing is chosen yet, and its value is the text that says so: "Select Category". */
+const unchosen = 'select:has(option:first-child:checked:not([value]))'
+
 /** Enter goes from each field of a form to the next empty one. Where only one is written in, it sends the form. */
 export function leadOn(event: KeyboardEvent): void {
   const field = event.target as HTMLElement
@@ -111,5 +114,5 @@ export function leadOn(event: KeyboardEvent): void {
   if (!reachable.some((other) => other !== field && other.matches(writtenFields))) return
   event.preventDefault()
   const next = reachable.slice(reachable.indexOf(field) + 1)
-  next.find((other) => !(other as HTMLInputElement).value)?.focus()
+  next.find((other) => !(other as HTMLInputElement).value || other.matches(unchosen))?.focus()
 }
