@@ -78,16 +78,18 @@ function placesIn(row: Element): Places {
  */
 export function useSteadyPresses(drawn: () => Iterable<Element> | undefined, rows: () => unknown[]): void {
   let places: Places = []
-  let movedAt = -Infinity
+  let seenAt = -Infinity
 
   watch(rows, async () => {
     const before = [...(drawn() ?? [])]
     const now = performance.now()
-    if (now - movedAt > rowTime) places = before.flatMap(placesIn)
+    if (now - seenAt > rowTime) {
+      places = before.flatMap(placesIn)
+      seenAt = now
+    }
     await nextTick()
     for (const [at, row] of [...(drawn() ?? [])].entries()) {
       if (!before[at] || before[at] === row) continue
-      movedAt = now
       placesBefore.set(row, places)
       hold(row, rowTime)
     }
