@@ -211,7 +211,8 @@ export function tameSecondPresses(): void {
       first = { x, y, time, ...(meant ? { button: meant, deed: deedOf(meant) } : { isHeld: true }) }
       return
     }
-    // A press that goes nowhere already is none.
+    // A press that goes nowhere already is none, but whoever goes on pressing has not looked up yet.
+    if (isPrimary && isSecond && target === document.documentElement) first!.time = time
     if (!isPrimary || target === document.documentElement) return
     if (isSecond) {
       const { button, deed } = buttonAt(first!.x, first!.y)
