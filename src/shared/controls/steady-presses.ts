@@ -211,9 +211,9 @@ export function tameSecondPresses(): void {
       first = { x, y, time, ...(meant ? { button: meant, deed: deedOf(meant) } : { isHeld: true }) }
       return
     }
+    if (!isPrimary) return
     // A press that goes nowhere already is none, but whoever goes on pressing has not looked up yet.
-    if (isPrimary && isSecond && target === document.documentElement) first!.time = time
-    if (!isPrimary || target === document.documentElement) return
+    if (target === document.documentElement) return void (isSecond && (first!.time = time))
     if (isSecond) {
       const { button, deed } = buttonAt(first!.x, first!.y)
       const isOther = deed !== first!.deed || !!button?.matches(onceOnly)
