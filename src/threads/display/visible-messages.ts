@@ -73,7 +73,8 @@ function isUnreadable(body: MessageBody) {
 
 /** Its text and its files are gone; that something was there stays to be seen. */
 export function isDeleted({ body, history }: Pick<ThreadMessage, 'body' | 'history'>): boolean {
-  const { message = '', attachedMedia } = body
+  const { attachedMedia } = body
+  const message = body.message ?? ''
   const hasFiles = attachedMedia?.some((file) => !file.deleted)
   const text = lineTypeOf(body) === 'thread-line-medias' ? parseMediaMessage(message, attachedMedia) : message
   return !!history?.length && !hasFiles && !text.trim()
