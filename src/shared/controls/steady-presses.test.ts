@@ -106,6 +106,7 @@ test.each([
 
 test('a press on a row that has just moved is one on the row, or its button, that was seen there', async () => {
   const names = ref(['Ward', 'Leila', 'Hana', 'Owen'])
+  const filter = ref('')
   const opened: string[] = []
   const list = document.createElement('ul')
   createApp({
@@ -113,6 +114,7 @@ test('a press on a row that has just moved is one on the row, or its button, tha
       useSteadyPresses(
         () => list.children,
         () => names.value,
+        () => filter.value,
       )
       const link = (name: string) => h('a', { class: 'list-item__name', onClick: () => opened.push(name) })
       const button = (name: string) => h('button', { onClick: () => opened.push(`archive ${name}`) })
@@ -157,4 +159,12 @@ test('a press on a row that has just moved is one on the row, or its button, tha
   pressAt(75)
   pressAt(125, undefined, 175)
   expect(opened).toEqual(['Hana', 'Leila', 'archive Hana'])
+
+  // Nobody looks for a conversation and means one that this has left out.
+  filter.value = 'n'
+  names.value = ['Hana', 'Owen']
+  await nextTick()
+  await nextTick()
+  pressAt(25)
+  expect(opened).toEqual(['Hana', 'Leila', 'archive Hana', 'Hana'])
 })

@@ -74,13 +74,18 @@ function placesIn(row: Element): Places {
 
 /**
  * Rows change places as news and answers come. Whoever is about to press one of them would hit another, and write to
- * the wrong person: for a moment a press there is one on the row, or its button, that has just stood there.
+ * the wrong person: for a moment a press there is one on the row, or its button, that has just stood there. Whoever has
+ * narrowed the list to something else themselves means no row that is left out by that.
  */
-export function useSteadyPresses(drawn: () => Iterable<Element> | undefined, rows: () => unknown[]): void {
+export function useSteadyPresses(
+  drawn: () => Iterable<Element> | undefined,
+  rows: () => unknown[],
+  narrowedTo: () => unknown = () => undefined,
+): void {
   let places: Places = []
   let seenAt = -Infinity
 
-  watch(rows, async () => {
+  watch([rows, narrowedTo], async ([, narrowed], [, earlier]) => {
     const before = [...(drawn() ?? [])]
     const now = performance.now()
     if (now - seenAt > rowTime) {
@@ -88,9 +93,10 @@ export function useSteadyPresses(drawn: () => Iterable<Element> | undefined, row
       seenAt = now
     }
     await nextTick()
+    if (narrowed !== earlier) places = places.filter(([{ isConnected }]) => isConnected)
     for (const [at, row] of [...(drawn() ?? [])].entries()) {
       if (!before[at] || before[at] === row) continue
-      placesBefore.set(row, places)
+      placesBefore.set(row, narrowed === earlier ? places : [...places, ...placesIn(row)])
       hold(row, rowTime)
     }
   })
@@ -206,8 +212,8 @@ export function tameSecondPresses(): void {
       // Whoever has chosen another conversation must not write on in this one.
       if (held.querySelector('a')) (document.activeElement as HTMLElement | null)?.blur()
       const [seen] = placesBefore.get(held)?.find(([, place]) => contains(place, x, y)) ?? []
-      meant = (seen?.matches('button, tr') ? seen : seen?.querySelector(rowLink)) as
-        HTMLElement | null | undefined
+      if (seen?.isConnected)
+        meant = (seen.matches('button, tr') ? seen : seen.querySelector(rowLink)) as HTMLElement | null
       first = { x, y, time, ...(meant ? { button: meant, deed: deedOf(meant) } : { isHeld: true }) }
       return
     }
