@@ -175,7 +175,6 @@ interface Press extends Partial<ReturnType<typeof buttonAt>> {
   x: number
   y: number
   time: number
-  isHeld?: true
   /** Browsers give a finger's press to a button that it has only just missed. */
   hit?: Element | null
 }
@@ -214,7 +213,7 @@ export function tameSecondPresses(): void {
       const [seen] = placesBefore.get(held)?.find(([, place]) => contains(place, x, y)) ?? []
       if (seen?.isConnected)
         meant = (seen.matches('button, tr') ? seen : seen.querySelector(rowLink)) as HTMLElement | null
-      first = { x, y, time, ...(meant ? { button: meant, deed: deedOf(meant) } : { isHeld: true }) }
+      first = { x, y, time, ...(meant ? { button: meant, deed: deedOf(meant) } : { button: null }) }
       return
     }
     if (!isPrimary) return
@@ -224,8 +223,9 @@ export function tameSecondPresses(): void {
       const { button, deed } = buttonAt(first!.x, first!.y)
       const isOther = deed !== first!.deed || !!button?.matches(onceOnly)
       const isNew = button !== first!.button || !!button?.matches(':has(> .icon-back)')
-      isDropped = pause < nextPressTime ? isOther || isNew : isOther && !first!.isHeld
-      if (isDropped && isOther && !first!.isHeld) first!.time = time
+      const hasPressed = first!.button !== null
+      isDropped = pause < nextPressTime ? isOther || isNew : isOther && hasPressed
+      if (isDropped && isOther && hasPressed) first!.time = time
     }
     if (isDropped) return
     repeated = isSecond ? first : undefined
