@@ -72,15 +72,17 @@ export const loadInTheEnd = <Part>(load: Load<Part>): Promise<Part> =>
 /**
  * A component that loads when it is first shown. What can be closed counts as closed when it could not be loaded, so
  * that the next press tries again: `close` does so, or the listener for "close". Everything else is tried for until it is there.
+ * Whoever has asked for it writes in it, unless it says otherwise.
  */
 export function lazy<Shown extends Component>(
   load: AsyncComponentLoader<Shown>,
   close?: () => unknown,
+  isWrittenIn = true,
 ): Shown {
   return defineAsyncComponent(async () => {
     const { vnode } = getCurrentInstance()!
     const closes = close ?? vnode.props?.onClose
-    if (closes) tellOpening()
+    if (closes && isWrittenIn) tellOpening()
     // Asking for all files of a part takes an old PC a while: what is being drawn comes first.
     await wait()
     try {

@@ -5,7 +5,7 @@ import { persist } from '@/core/persist'
 export const pressTime = 300
 
 /** Nobody finds and presses a row or a message that soon after it has moved (ms). */
-export const rowTime = 400
+export const rowTime = 500
 
 /** So long a button that does something else, or the same to somebody else, takes no press (ms). */
 const newButtonTime = 700
@@ -31,6 +31,10 @@ export const followsClick = (): boolean => performance.now() - lastClick < 100
 /** Takes no press for a moment: it has come by itself to where somebody may be about to press. */
 export const hold = (element: Element, duration = pressTime) =>
   element.animate?.({ pointerEvents: ['none', 'none'] }, { duration, id: 'held' })
+
+/** The same for what comes over a page: whoever is about to press there means what lies below. */
+export const letThrough = (element: Element) =>
+  element.animate?.({ pointerEvents: ['none', 'none'] }, rowTime)
 
 /** What comes or goes by itself also moves all that follows. */
 export function holdWithNext(element: Element): void {

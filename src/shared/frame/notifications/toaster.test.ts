@@ -34,7 +34,7 @@ test('a change of screen leaves only what is to be kept, until its time is over'
   ToasterAPI.customClear()
   await vi.advanceTimersByTimeAsync(0)
   expect(texts()).toEqual(['Please login'])
-  await vi.advanceTimersByTimeAsync(ToasterAPI.NORMAL_SPEED + 250)
+  await vi.advanceTimersByTimeAsync(ToasterAPI.NORMAL_SPEED + 500)
   expect(texts()).toEqual([])
 })
 

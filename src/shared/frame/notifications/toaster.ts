@@ -5,7 +5,7 @@ import { fieldErrorsText, sorry } from '@/core/refusal'
 import type { Envelope } from '@/core/protocol/envelope'
 import { sanitizeHTML, serverWords } from '@/core/sanitize'
 import { untilSeen } from '@/core/wait'
-import { holdWithNext } from '../../controls/steady-presses'
+import { hold, holdWithNext, letThrough, rowTime } from '../../controls/steady-presses'
 import { colorGrad, loadImg } from '../../people/avatars'
 
 export interface ToastHandle {
@@ -83,7 +83,11 @@ interface OpenToast extends ToastHandle {
   words: [kind: Kind, text: string, duration: number, options?: ToastOptions, key?: string]
 }
 
-const leaveDelay = 250
+/** It fades in half of that: whoever was about to press it must not hit what lies below. */
+const leaveDelay = 500
+
+/** When a toast went last. */
+let lastLeft = -Infinity
 
 /** It stands in the page from the start: many screen readers skip a region that comes with its text. */
 const list = document.createElement('div')
@@ -133,6 +137,7 @@ function draw(kind: Kind, markup: string, options: ToastOptions): ToastHandle {
     gone = true
     holdWithNext(toast)
     toast.remove()
+    lastLeft = performance.now()
     options.onComplete?.()
   }
   const handle: ToastHandle = {
@@ -146,9 +151,13 @@ function draw(kind: Kind, markup: string, options: ToastOptions): ToastHandle {
     },
   }
 
+  // Whoever has just caught it lets go of it, too.
+  toast.addEventListener('pointerdown', () => toast.matches('.toast--leaving') && handle.goAway())
   toast.append(...[options.action ?? CLOSE_ACTION].flat().map((action) => drawAction(action, handle)))
   list.append(toast)
-  holdWithNext(toast)
+  // Where another has just stood, that one is meant.
+  if (performance.now() - lastLeft < rowTime) hold(toast)
+  else letThrough(toast)
   if (!list.isConnected) document.body.append(list)
   const leaveLater = () => {
     if (options.duration && !gone) timer = setTimeout(handle.goAway, options.duration)
