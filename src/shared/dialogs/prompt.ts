@@ -137,6 +137,11 @@ function answerByKeys(event: KeyboardEvent): void {
 }
 document.addEventListener('keydown', answerByKeys, { capture: true })
 
+/** A dialog that opens below a question waits with its field until that is answered. */
+document.addEventListener('focusin', ({ target }) => {
+  if (isTyping() && shown?.content.contains(target as Node) === false) lastFocus = target as HTMLElement
+})
+
 const yesNo: PromptService['yesNo'] = (title, text = '', options = {}) => {
   const { yesText = 'Yes', noText = 'No', subTextTag = 'p', afterButtonText = '', destructive } = options
   const about = options.about ? `<p class="about">${processHtmlTags(options.about)}</p>` : ''
