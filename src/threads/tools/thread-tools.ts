@@ -58,6 +58,7 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
   }
 
   function startEdit(message: PoolMessage, idx: number, event: Event) {
+    if (message.msg_id === ttStore.editMsgObj?.msg_id) return tools.ttFocusEditField(message.msg_id)
     const open = () => {
       ttStore.editorDirty = null
       ttStore.editMsgObj = { ...message, idx }
@@ -183,16 +184,17 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
     },
 
     ttRequestEdit(event) {
-      const { msgPool, editMsgObj } = ttStore
+      const { msgPool, editMsgObj, editorDirty } = ttStore
       const isInside = !!(event.target as Element).closest('.thread-tool-edit')
       const direction = event.shiftKey && { PageUp: -1, PageDown: 1 }[event.key]
       if (isInside && !direction) return
       event.preventDefault()
       // Nobody who corrects what they have just sent means an older message.
       if (!isInside && !hasNewest()) return
-      if (!isInside && editMsgObj) return tools.ttFocusEditField(editMsgObj.msg_id)
+      // An editor that was left open gives way, unless something has been changed in it.
+      if (!isInside && editorDirty) return tools.ttFocusEditField(editMsgObj!.msg_id)
       const step = isInside ? (direction as number) : -1
-      const current = msgPool.findIndex(({ msg_id }) => msg_id === editMsgObj?.msg_id)
+      const current = isInside ? msgPool.findIndex(({ msg_id }) => msg_id === editMsgObj?.msg_id) : -1
       let idx = current < 0 ? msgPool.length - 1 : current + step
       while (msgPool[idx] && (msgPool[idx]!.deleted || !msgPool[idx]!.options.edit)) idx += step
       if (msgPool[idx]) tools.ttRunOption('edit', msgPool[idx]!, idx, event)
