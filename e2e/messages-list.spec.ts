@@ -169,6 +169,13 @@ test('a new group is opened, and offered when the same people are picked again',
   await offer.getByTestId('action:view').click()
   await expect(page).toHaveURL(url)
   expect(created).toEqual([[personUid('tom'), personUid('luca')].sort()])
+
+  // Also the one that is open already is written in at once.
+  await page.getByTestId('action:new-message').first().click()
+  await pick(page, 'Tom Aldridge', 'Luca Ferrari')
+  await offer.getByTestId('action:view').click()
+  await page.keyboard.type('Are you both on tonight?')
+  await expect(page.locator('.at-bottom').getByRole('textbox')).toHaveText('Are you both on tonight?')
 })
 
 test('on a phone a row is swiped for its actions and pressed to open it', async ({ openAs }) => {
