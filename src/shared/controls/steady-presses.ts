@@ -79,7 +79,8 @@ function placesIn(row: Element): Places {
 /**
  * Rows change places as news and answers come. Whoever is about to press one of them would hit another, and write to
  * the wrong person: for a moment a press there is one on the row, or its button, that has just stood there. Whoever has
- * narrowed the list to something else themselves means no row that is left out by that.
+ * narrowed the list themselves means no row that is left out by that, and opens the one that has come. Nobody is picked
+ * like that.
  */
 export function useSteadyPresses(
   drawn: () => Iterable<Element> | undefined,
@@ -100,7 +101,7 @@ export function useSteadyPresses(
     if (narrowed !== earlier) places = places.filter(([{ isConnected }]) => isConnected)
     for (const [at, row] of [...(drawn() ?? [])].entries()) {
       if (!before[at] || before[at] === row) continue
-      placesBefore.set(row, narrowed === earlier ? places : [...places, ...placesIn(row)])
+      placesBefore.set(row, narrowed === earlier ? places : [...places, [row, row.getBoundingClientRect()]])
       hold(row, rowTime)
     }
   })
