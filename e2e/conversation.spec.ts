@@ -32,6 +32,44 @@ async function use(page: Page, text: string, tool: 'Reply' | 'Edit' | 'History' 
 const open = async (page: Page, path: string) =>
   (await rootOf(page)).evaluate((root, path) => root.$router.push(path), path)
 
+test('whoever presses a patient as a message arrives opens the one that was seen there', async ({
+  openAs,
+  sandbox,
+}) => {
+  const leila = uidOf('group:leila')
+  const say = (message: string) =>
+    sandbox.faults.act({
+      as: personUid('leila'),
+      requests: [['send-chat-message', { group_uid: leila, message, key: Date.now() }]],
+    })
+  const patient_uid = ['agnes-ashgrove', 'percival-okonjo'].map((name) => uidOf(`patient:${name}`))
+  await sandbox.faults.act({
+    as: personUid('amelia'),
+    requests: [['send-share-patient', { group_uid: leila, patient_uid }]],
+  })
+  const page = await openAs('amelia', thread('leila'))
+  await page.setViewportSize({ width: 1440, height: 600 })
+  const seen = page.getByTestId('action:view|Agnes Ashgrove')
+  await expect(seen).toBeVisible()
+  await say('Which bed?')
+  await expect(item(page, 'Which bed?')).toBeInViewport()
+  // Nothing has moved for a moment.
+  await page.waitForTimeout(600)
+
+  const press = await seen.evaluateHandle((patient) => {
+    const { x, y } = patient.getBoundingClientRect()
+    const at = { clientX: x + 20, clientY: y + 10, detail: 1, bubbles: true }
+    const isPressed = async () => {
+      while (patient.getBoundingClientRect().y === y) await new Promise(requestAnimationFrame)
+      document.elementFromPoint(at.clientX, at.clientY)!.dispatchEvent(new MouseEvent('click', at))
+    }
+    return { isPressed: isPressed() }
+  })
+  await say('And what is the potassium?')
+  await press.evaluate(({ isPressed }) => isPressed)
+  await expect(page).toHaveURL(`/patients/${patient_uid[0]}`)
+})
+
 test('two people write, answer, mention, correct and delete, and a third sees the same', async ({
   openAs,
 }) => {

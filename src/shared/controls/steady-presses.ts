@@ -36,6 +36,16 @@ export const hold = (element: Element, duration = pressTime) =>
 export const letThrough = (element: Element) =>
   element.animate?.({ pointerEvents: ['none', 'none'] }, rowTime)
 
+/** A button that has gone by itself leaves glass in its place for whoever is about to press it. */
+export function leaveGlass(button: Element): void {
+  const { left, top, width, height } = button.getBoundingClientRect()
+  const glass = document.createElement('div')
+  glass.style.cssText = `position: fixed; z-index: 9999; left: ${left}px; top: ${top}px; width: ${width}px; height: ${height}px`
+  glass.addEventListener('mousedown', (event) => event.preventDefault())
+  document.body.append(glass)
+  setTimeout(() => glass.remove(), 1200)
+}
+
 /** What comes or goes by itself also moves all that follows. */
 export function holdWithNext(element: Element): void {
   for (let next: Element | null = element; next; next = next.nextElementSibling) hold(next)

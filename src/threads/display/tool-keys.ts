@@ -11,6 +11,8 @@ const toolVerbs: Record<string, string> = {
   history: 'History of',
   delete: 'Delete',
 }
+/** New messages move nothing while somebody reads further up. */
+const mostInSight = 30
 const inEditor = '.thread-tool-edit'
 
 const itemOf = (target: EventTarget | null) => (target as Element).closest<HTMLElement>('.msg-item')
@@ -40,8 +42,8 @@ export function useToolKeys({ ttStore, ttButtonHTML }: ThreadTools) {
   let opened: HTMLElement | null = null
   let openedAt = -Infinity
   let pointed: PointerEvent | undefined
-  /** Where the tools stood that somebody could see before the messages changed. */
-  let stood: [tool: HTMLElement, place: DOMRect][] = []
+  /** Where the tools and links stood that somebody could see before the messages changed. */
+  let stood: [button: HTMLElement, place: DOMRect][] = []
   let movedAt = -Infinity
 
   /** Who wrote it, when, and how it begins. */
@@ -123,18 +125,24 @@ export function useToolKeys({ ttStore, ttButtonHTML }: ThreadTools) {
     fill(itemOf(event.target))
   }
 
-  function remember() {
+  function remember(thread: HTMLElement | null) {
     const now = performance.now()
-    const item = pointed?.pointerType === 'mouse' ? itemOf(pointed.target) : opened
-    const tools = item?.querySelectorAll<HTMLElement>('.thread-tool-bar [data-tt-option]') ?? []
-    if (now - movedAt > rowTime) stood = Array.from(tools, (tool) => [tool, tool.getBoundingClientRect()])
+    if (now - movedAt > rowTime) {
+      const item = pointed?.pointerType === 'mouse' ? itemOf(pointed.target) : opened
+      const tools = item?.querySelectorAll<HTMLElement>('.thread-tool-bar [data-tt-option]') ?? []
+      const newest = [...(thread?.querySelectorAll('.msg-item') ?? [])].slice(-mostInSight)
+      const links = newest.flatMap((one) => [
+        ...one.querySelectorAll<HTMLElement>('.msg-content :is(a, button)'),
+      ])
+      stood = [...tools, ...links].map((button) => [button, button.getBoundingClientRect()])
+    }
     movedAt = now
   }
 
-  /** A new message moves the others: whoever is about to press a tool means the message at which they have seen it. */
-  function aimedTool({ detail, timeStamp, clientX: x, clientY: y }: MouseEvent): HTMLElement | undefined {
+  /** A new message moves the others: whoever is about to press something means the message at which they have seen it. */
+  function aimedButton({ detail, timeStamp, clientX: x, clientY: y }: MouseEvent): HTMLElement | undefined {
     if (!detail || timeStamp - movedAt > rowTime) return undefined
-    return stood.find(([tool, place]) => tool.isConnected && contains(place, x, y))?.[0]
+    return stood.find(([button, place]) => button.isConnected && contains(place, x, y))?.[0]
   }
 
   /** A tap opens the tools of a message, and a later one closes them; to scroll is no tap. */
@@ -156,5 +164,5 @@ export function useToolKeys({ ttStore, ttButtonHTML }: ThreadTools) {
     opened?.setAttribute('data-faux-hover', '')
   }
 
-  return { pressKey, enter, point, remember, aimedTool, tap }
+  return { pressKey, enter, point, remember, aimedButton, tap }
 }
