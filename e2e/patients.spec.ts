@@ -246,6 +246,7 @@ test('one of two takes over a referred patient, and a handover is declined', asy
   await pick(priya, 'Amelia Forde')
   await priya.getByTestId('patient-out').locator('[type=submit]').click()
   await amelia.getByTestId('action:decline-handover').click()
+  await answerPrompt(amelia, 'Yes')
   await expect(priya.getByTestId('action:handover')).toBeVisible()
   expect(percival.subs.find(({ level }) => level === 'PRIMARY')!.user_uid).toBe(personUid('priya'))
   expect(percival.card.provider).toMatchObject(provider)
