@@ -89,7 +89,10 @@ test('two people write, answer, mention, correct and delete, and a third sees th
   await field(tom).pressSequentially('Given, @ame')
   await expect(tom.getByTestId('action:mention|Amelia Forde')).toBeVisible()
   await field(tom).press('Enter')
-  await send(tom, 'please sign')
+  // Whoever presses the mention writes on behind it.
+  await field(tom).locator('.mention').click()
+  await tom.keyboard.type('please sign')
+  await tom.keyboard.press('Enter')
   await expect(replyBar(tom)).toHaveCount(0)
   const answer = item(amelia, 'please sign')
   await expect(answer.locator('.thread-line-reply-quote')).toContainText(dose)
