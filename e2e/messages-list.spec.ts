@@ -175,7 +175,12 @@ test('a new group is opened, and offered when the same people are picked again',
   await pick(page, 'Tom Aldridge', 'Luca Ferrari')
   await offer.getByTestId('action:view').click()
   await page.keyboard.type('Are you both on tonight?')
-  await expect(page.locator('.at-bottom').getByRole('textbox')).toHaveText('Are you both on tonight?')
+  const field = page.locator('.at-bottom').getByRole('textbox')
+  await expect(field).toHaveText('Are you both on tonight?')
+  await search(page, 'Luca')
+  await rows(page).locator('[aria-current]').click()
+  await page.keyboard.type(' Bed 4')
+  await expect(field).toHaveText('Are you both on tonight? Bed 4')
 })
 
 test('on a phone a row is swiped for its actions and pressed to open it', async ({ openAs }) => {

@@ -1,5 +1,5 @@
 import type { RouteRecordRaw } from 'vue-router'
-import { createRouter, createWebHistory, isNavigationFailure, NavigationFailureType } from 'vue-router'
+import { createRouter, createWebHistory } from 'vue-router'
 import { accountRoutes } from '@/account/account-routes'
 import { authRoutes } from '@/account/routes'
 import { adminRoutes } from '@/admin/routes'
@@ -10,7 +10,6 @@ import { demoRoutes } from '@/devtools/routes'
 import { messagesRoutes } from '@/messages/routes'
 import { orgRoutes } from '@/orgs/routes'
 import { patientsRoutes } from '@/patients/routes'
-import { goOnWriting } from '@/shared/controls/focus'
 import { loadMoreIcons } from '@/shared/frame/more-icons'
 import { teamsRoutes } from '@/teams/routes'
 import { followTransitions } from './route-transitions'
@@ -39,9 +38,6 @@ export function createAppRouter(): AppRouter {
   router.beforeEach(({ matched, meta }) => {
     const isLater = matched.some(({ components }) => typeof components?.default === 'function')
     if (isLater && !meta.noLoginRequired) loadMoreIcons()
-  })
-  router.afterEach((_to, _from, failure) => {
-    if (isNavigationFailure(failure, NavigationFailureType.duplicated)) goOnWriting()
   })
   const customRouteData = followTransitions(router, history)
   globalThis._history = history

@@ -41,6 +41,7 @@ async function open(props: object, patients?: object[]) {
       getMyPatientsTags: async () => {},
       syncKnownPatients: async () => {},
       knownUser: () => ({}),
+      knownPatient: (uid: string) => entry(uid),
       $router: unguarded,
     },
     undefined,
@@ -80,6 +81,10 @@ test('Enter picks the only patient found, once the server knows no other', async
   await enter('a', 100)
   await enter('', 1000)
   await enter('b', 1000)
+  await enter('c', 1000)
+  // Out of the list by now.
+  expect(picker.querySelector('[data-qe-new="selected-display"]')?.textContent).toContain('b')
+  await press('remove-item')
   await press('subbmit')
   expect(events).toEqual([['picked', ['b']], ['close']])
 })

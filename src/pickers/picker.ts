@@ -31,6 +31,8 @@ export interface PickerProps<Value extends Picked = Picked> {
   headerText?: string
   /** Closing asks what is to become of a changed choice. */
   warnOnClose?: boolean
+  /** What has been picked beside it, and is applied along. */
+  alongWith?: { key: string; user_uid?: string; name?: string | null }[]
 }
 
 interface PickerLimits {
@@ -268,11 +270,12 @@ export function usePicker<T extends Pickable, Value extends Picked>(
     isNothingFound: computed(() => isSearch.value && isEmpty.value),
     /** The most that can be picked, once as many are. */
     limitReached: computed(() => (isFull.value ? props.maxPicks : undefined)),
-    chips: computed(() =>
-      selected.value
+    chips: computed(() => [
+      ...(props.alongWith ?? []).map((other) => ({ ...other, locked: true })),
+      ...selected.value
         .filter((uid) => !(kind.hidesLocked && isLocked(uid)))
         .map((uid) => ({ ...kind.known(uid), key: uid, locked: isLocked(uid) })),
-    ),
+    ]),
     hasExternal: computed(() => selected.value.some(isExternal)),
     title: props.headerText || `Select ${kind.noun}${isMulti ? 's' : ''}`,
   })

@@ -3,7 +3,7 @@ const stops = 'a[href], button, input, select, textarea, [contenteditable="true"
 const texts = 'input:not([readonly]), textarea, select, [contenteditable="true"]'
 
 const canBeReached = (element: HTMLElement) =>
-  element.tabIndex >= 0 &&
+  (element.tabIndex >= 0 || element.isContentEditable) &&
   !element.matches(':disabled, [inert] *') &&
   element.checkVisibility({ visibilityProperty: true })
 
@@ -65,9 +65,11 @@ export function focusAgain(element: HTMLElement): void {
   if (element.isContentEditable && !hasCaret) setCaretAtEnd(element)
 }
 
-/** Whoever presses what leads to the page that is open goes on writing there. */
+/** Where somebody has written last on the open screen: not in a search, a list or a dialog. */
+let lastText: HTMLElement | undefined
+
 export function goOnWriting(): void {
-  if (lastFocus?.matches(texts) && !isTyping()) focusAgain(lastFocus)
+  if (lastText?.isConnected && canBeReached(lastText) && !isTyping()) focusAgain(lastText)
 }
 
 /**
@@ -82,7 +84,10 @@ export function catchLostFocus(): void {
     watcher.disconnect()
     watcher.observe(target as Element)
   })
-  document.addEventListener('focusout', ({ target }) => (lastFocus = target as HTMLElement))
+  document.addEventListener('focusout', ({ target }) => {
+    lastFocus = target as HTMLElement
+    if (lastFocus.matches(texts) && lastFocus.closest('.layout__default-route')) lastText = lastFocus
+  })
 }
 
 /** Keeps the Tab key inside a dialog: after its last control comes its first. */
