@@ -329,6 +329,13 @@ test('whoever corrects or takes back a message changes no other, and nothing tha
   await expect(item(page, 'ok').last()).toBeVisible()
   await expect(field(page)).toHaveText('Potassium 6.8, please repeat')
 
+  // One that has failed is not in the way of what was written since.
+  await field(page).press('Enter')
+  await expect(item(page, 'Potassium 6.8')).toHaveAttribute('data-tt-msg-id', /^\d{1,9}$/)
+  await field(page).press('ArrowUp')
+  await expect(editor(page)).toHaveText('Potassium 6.8, please repeat')
+  await editor(page).press('Escape')
+
   // The server has got it, but nobody here knows.
   sandbox.onRequest = (name) => {
     if (name === 'send-chat-message') sandbox.faults.outage({ ms: 60_000 })

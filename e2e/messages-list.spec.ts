@@ -70,6 +70,12 @@ test('a new message moves its conversation up and marks it, until it is opened',
   await expect(page.getByTestId('thread')).toContainText('Good to hear')
   await expect(heading(page, 'Palliative link')).toBeVisible()
   await expect(conversation.getByLabel('Unread')).toHaveCount(0)
+
+  // Whoever has looked for the one that is open writes in it.
+  await search(page, 'pall')
+  await conversation.click()
+  await page.keyboard.type('Until six')
+  await expect(field).toHaveText('Until six')
 })
 
 test('whoever presses where a conversation has just stood opens that one', async ({ openAs, sandbox }) => {
@@ -175,12 +181,7 @@ test('a new group is opened, and offered when the same people are picked again',
   await pick(page, 'Tom Aldridge', 'Luca Ferrari')
   await offer.getByTestId('action:view').click()
   await page.keyboard.type('Are you both on tonight?')
-  const field = page.locator('.at-bottom').getByRole('textbox')
-  await expect(field).toHaveText('Are you both on tonight?')
-  await search(page, 'Luca')
-  await rows(page).locator('[aria-current]').click()
-  await page.keyboard.type(' Bed 4')
-  await expect(field).toHaveText('Are you both on tonight? Bed 4')
+  await expect(page.locator('.at-bottom').getByRole('textbox')).toHaveText('Are you both on tonight?')
 })
 
 test('on a phone a row is swiped for its actions and pressed to open it', async ({ openAs }) => {

@@ -1,5 +1,5 @@
 import { personUid } from '../sandbox/account/people'
-import { expect, test, thread } from './fixtures'
+import { expect, rootOf, test, thread } from './fixtures'
 
 const ward = thread('ward-7b')
 
@@ -37,7 +37,19 @@ test('whoever writes on while a conversation is still being opened loses no word
   sandbox.faults.rule({ name: 'create-chat', delay: 1000, times: 1 })
   await page.getByTestId('action:message').click()
   await page.keyboard.type('Do not give him potassium today', { delay: 60 })
-  await expect(page.locator('.at-bottom').getByRole('textbox')).toHaveText('Do not give him potassium today')
+  const message = page.locator('.at-bottom').getByRole('textbox')
+  await expect(message).toHaveText('Do not give him potassium today')
+
+  // Nor when something comes over it, and goes again by itself.
+  await message.fill('')
+  await (
+    await rootOf(page)
+  ).evaluate((root) => {
+    setTimeout(() => root.$prompt.yesNo('Take over?', 'Somebody asks'), 500)
+    setTimeout(() => root.$prompt.dismiss(), 1500)
+  })
+  await page.keyboard.type('Do not give him potassium today', { delay: 100 })
+  await expect(message).toHaveText('Do not give him potassium today')
 })
 
 test('what is typed while a dialog is still loading is no part of the message', async ({ openAs }) => {

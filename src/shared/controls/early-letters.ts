@@ -36,25 +36,33 @@ export function awaitField(): void {
 export function keepEarlyLetters(): void {
   let letters = ''
   let lastKey = -Infinity
+  /** Where somebody is writing. What takes the focus away by itself may give it back, and no word is missing then. */
+  let interrupted: Element | null = null
 
   function forget(asksNow: boolean) {
     letters = ''
     isAwaiting = asksNow
+    interrupted = null
   }
 
   function pressKey(event: KeyboardEvent) {
     const { key, timeStamp, repeat, isComposing, altKey, ctrlKey, metaKey } = event
     if (isComposing) return
-    if (isTyping()) return forget(key === 'Enter')
+    if (isTyping()) {
+      forget(key === 'Enter')
+      if (key.length === 1) [interrupted, lastKey] = [document.activeElement, timeStamp]
+      return
+    }
     if (modifiers.includes(key)) return
     const isShortcut = (altKey || ctrlKey || metaKey) && !event.getModifierState('AltGraph')
-    const isInWords = !!letters && !isShortcut && timeStamp - lastKey < typingPause
+    const isInWords = (!!letters || !!interrupted) && !isShortcut && timeStamp - lastKey < typingPause
     const isPress = ['Enter', ' ', 'Tab', 'Escape'].includes(key)
     if (isShortcut || key === 'Escape' || (isPress && !isInWords)) return forget(true)
     // The next field is not there yet, either: what is meant for it would come into the first.
     if (key === 'Tab') isAwaiting = false
     else if (key === 'Backspace') letters = letters.slice(0, -1)
-    else if (isAwaiting && !repeat && (isPress || key.length === 1)) letters += key === 'Enter' ? ' ' : key
+    else if ((isAwaiting || interrupted) && !repeat && (isPress || key.length === 1))
+      letters += key === 'Enter' ? ' ' : key
     // Whoever presses it again and again goes through the page.
     if (key !== 'Tab') lastKey = timeStamp
     if (!isPress) return
@@ -64,6 +72,7 @@ export function keepEarlyLetters(): void {
 
   function giveTo({ target, timeStamp }: FocusEvent) {
     if (!letters || !isTyping()) return
+    if (interrupted && interrupted !== target) return forget(false)
     // An Enter at the end of a password is no part of it.
     const early = (target as Element).matches('[type="password"]') ? letters.trimEnd() : letters
     letters = ''

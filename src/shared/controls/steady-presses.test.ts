@@ -135,7 +135,14 @@ test('a press on a row that has just moved is one on the row, or its button, tha
   const thereAt = (y: number) => (held.length ? list : list.children[Math.floor(y / 50)]!.firstElementChild!)
   document.elementFromPoint = (_, y) => list.children[Math.floor(y / 50)]!.firstElementChild
   document.body.replaceChildren(list)
-  const pressAt = (clientY: number, after = 10_000, clientX = 100) => {
+  vi.spyOn(performance, 'now').mockImplementation(() => now)
+  vi.stubGlobal('requestAnimationFrame', (draw: () => void) => draw())
+  const move = async (...order: string[]) => {
+    names.value = order
+    await nextTick()
+    await nextTick()
+  }
+  const pressAt = (clientY: number, after: number, clientX = 100) => {
     const at = { clientX, clientY, detail: 1, bubbles: true, cancelable: true }
     const down = new PointerEvent('pointerdown', { ...at, isPrimary: true })
     Object.defineProperty(down, 'timeStamp', { value: (now += after) })
@@ -144,27 +151,29 @@ test('a press on a row that has just moved is one on the row, or its button, tha
     there.dispatchEvent(new MouseEvent('click', at))
   }
 
-  names.value = ['Hana', 'Ward', 'Leila', 'Owen']
-  await nextTick()
-  await nextTick()
-  pressAt(125)
+  now += 10_000
+  await move('Hana', 'Ward', 'Leila', 'Owen')
+  pressAt(125, 400)
   held.length = 0
   pressAt(125, 600)
-  expect(opened).toEqual(['Hana'])
+  expect(opened.splice(0)).toEqual(['Hana'])
 
-  // Where rows have stood for a moment only, nobody has seen them.
-  names.value = ['Leila', 'Hana', 'Ward', 'Owen']
-  await nextTick()
-  await nextTick()
-  pressAt(75)
-  pressAt(125, undefined, 175)
-  expect(opened).toEqual(['Hana', 'Leila', 'archive Hana'])
+  // Rows that move again and again: what counts is what stood there half a second before.
+  now += 10_000
+  await move('Leila', 'Hana', 'Ward', 'Owen')
+  now += 50
+  await move('Owen', 'Leila', 'Hana', 'Ward')
+  pressAt(75, 300)
+  pressAt(125, 140, 175)
+  now += 10
+  await move('Ward', 'Owen', 'Leila', 'Hana')
+  pressAt(175, 450)
+  expect(opened.splice(0)).toEqual(['Ward', 'archive Leila', 'Ward'])
 
   // Nobody looks for a conversation and means one that this has left out.
+  now += 10_000
   filter.value = 'n'
-  names.value = ['Hana', 'Owen']
-  await nextTick()
-  await nextTick()
-  pressAt(25)
-  expect(opened).toEqual(['Hana', 'Leila', 'archive Hana', 'Hana'])
+  await move('Hana', 'Owen')
+  pressAt(25, 400)
+  expect(opened).toEqual(['Hana'])
 })

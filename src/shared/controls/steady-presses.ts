@@ -54,6 +54,9 @@ export function holdWithNext(element: Element): void {
 export const contains = ({ left, right, top, bottom }: DOMRect, x: number, y: number) =>
   x >= left && x < right && y >= top && y < bottom
 
+const overlap = (one: DOMRect, other: DOMRect) =>
+  one.left < other.right && other.left < one.right && one.top < other.bottom && other.top < one.bottom
+
 const liesAt = (element: Element, x: number, y: number) => contains(element.getBoundingClientRect(), x, y)
 
 /** What is held must not let a press through to what lies below, and has none where something lies over it. */
@@ -73,13 +76,39 @@ function heldAt(x: number, y: number): Element | undefined {
 /** Opens the record of a row. In a table the row does so itself. */
 const rowLink = 'a.list-item__name, .menu-row > a, tr'
 
-type Places = [pressed: Element, place: DOMRect][]
+type Places = [pressed: HTMLElement, place: DOMRect][]
 
-/** A row that has just moved knows which rows and buttons stood where, for as long as anybody could see. */
-const placesBefore = new WeakMap<Element, Places>()
+/** Nobody sees what stands somewhere for less time (ms). */
+const glance = 100
+
+/** What stood where until it moved. Whoever presses means what they have seen there half a second before. */
+export class PlacesBefore {
+  private past: { until: number; places: Places }[] = []
+
+  /** To be told before anything moves; it stays on screen until the next frame. */
+  remember(placesNow: () => Places): void {
+    const now = performance.now()
+    if (this.past.some(({ until }) => now - until < glance)) return
+    const moment = { until: Infinity, places: placesNow() }
+    requestAnimationFrame(() => (moment.until = performance.now()))
+    this.past = [...this.past.filter(({ until }) => now - until < rowTime), moment]
+  }
+
+  correct(places: (past: Places) => Places): void {
+    for (const moment of this.past) moment.places = places(moment.places)
+  }
+
+  seenAt({ timeStamp, clientX: x, clientY: y }: MouseEvent): HTMLElement | undefined {
+    const moment = this.past.find(({ until }) => timeStamp - until < rowTime)
+    return moment?.places.find(([, place]) => contains(place, x, y))?.[0]
+  }
+}
+
+/** For rows that have just moved. */
+const placesBefore = new WeakMap<Element, PlacesBefore>()
 
 /** Buttons lie over their row, or beside it. */
-function placesIn(row: Element): Places {
+function placesIn(row: HTMLElement): Places {
   const buttons = [...row.querySelectorAll('button')].filter((button) =>
     button.checkVisibility({ opacityProperty: true, visibilityProperty: true }),
   )
@@ -97,21 +126,23 @@ export function useSteadyPresses(
   rows: () => unknown[],
   narrowedTo: () => unknown = () => undefined,
 ): void {
-  let places: Places = []
-  let seenAt = -Infinity
+  const seen = new PlacesBefore()
+  const drawnRows = () => [...(drawn() ?? [])] as HTMLElement[]
 
   watch([rows, narrowedTo], async ([, narrowed], [, earlier]) => {
-    const before = [...(drawn() ?? [])]
-    const now = performance.now()
-    if (now - seenAt > rowTime) {
-      places = before.flatMap(placesIn)
-      seenAt = now
-    }
+    const before = drawnRows()
+    seen.remember(() => before.flatMap(placesIn))
     await nextTick()
-    if (narrowed !== earlier) places = places.filter(([{ isConnected }]) => isConnected)
-    for (const [at, row] of [...(drawn() ?? [])].entries()) {
-      if (!before[at] || before[at] === row) continue
-      placesBefore.set(row, narrowed === earlier ? places : [...places, [row, row.getBoundingClientRect()]])
+    const now = drawnRows()
+    const isOther = (row: HTMLElement, at: number) => !!before[at] && before[at] !== row
+    // Rows differ in height: what keeps its turn between others has moved, too.
+    const moved = now.slice(now.findIndex(isOther), now.findLastIndex(isOther) + 1)
+    if (narrowed !== earlier) {
+      const come = moved.map((row) => [row, row.getBoundingClientRect()] as Places[number])
+      seen.correct((places) => [...places.filter(([{ isConnected }]) => isConnected), ...come])
+    }
+    for (const row of moved) {
+      placesBefore.set(row, seen)
       hold(row, rowTime)
     }
   })
@@ -119,7 +150,7 @@ export function useSteadyPresses(
 
 /**
  * Buttons that come and go with what they do: whoever presses one twice must not hit what has taken its place, which
- * may undo it, or do the same to somebody else. So a button that is new, or stands elsewhere, takes no press at first,
+ * may undo it, or do the same to somebody else. So a button that comes to where another one was takes no press at first,
  * however long it was disabled: `names` also tells when that ends.
  */
 export function useSteadyButtons(
@@ -127,18 +158,23 @@ export function useSteadyButtons(
   names: () => unknown[],
 ): void {
   /** Where each stood when it could be pressed last. */
-  const known = new WeakMap<Element, string>()
+  const known = new Map<Element, DOMRect>()
   const isEnabled = (button: Element) => !button.matches(':disabled') && !button.querySelector(':disabled')
   const places = () =>
-    Array.from(buttons() ?? [], (button) => {
-      const { x, y } = button.getBoundingClientRect()
-      return [button, `${x} ${y}`] as const
-    })
+    Array.from(buttons() ?? [], (button) => [button, button.getBoundingClientRect()] as const)
 
   watch(names, async () => {
-    for (const [button, place] of places()) if (isEnabled(button)) known.set(button, place)
+    const before = places()
+    const enabled = before.filter(([button]) => isEnabled(button))
+    if (enabled.length === before.length) known.clear()
+    for (const [button, place] of enabled) known.set(button, place)
     await nextTick()
-    for (const [button, place] of places()) if (known.get(button) !== place) hold(button, newButtonTime)
+    for (const [button, place] of places()) {
+      const last = known.get(button)
+      const hasStayed = last?.x === place.x && last.y === place.y
+      const others = [...known].filter(([other]) => other !== button)
+      if (!hasStayed && others.some(([, taken]) => overlap(taken, place))) hold(button, newButtonTime)
+    }
   })
 }
 
@@ -213,7 +249,8 @@ export function tameSecondPresses(): void {
   /** The row or button that was pressed, wherever it is by now. */
   let meant: HTMLElement | null | undefined
 
-  function judge({ clientX: x, clientY: y, timeStamp: time, target, isPrimary, pointerType }: PointerEvent) {
+  function judge(event: PointerEvent) {
+    const { clientX: x, clientY: y, timeStamp: time, target, isPrimary, pointerType } = event
     isTouch = pointerType === 'touch'
     const pause = first ? time - first.time : Infinity
     const isSecond = pause < secondPressTime && Math.hypot(x - first!.x, y - first!.y) < secondPressReach
@@ -225,7 +262,7 @@ export function tameSecondPresses(): void {
       if (isSecond) return void (first!.time = time)
       // Whoever has chosen another conversation must not write on in this one.
       if (held.querySelector('a')) (document.activeElement as HTMLElement | null)?.blur()
-      const [seen] = placesBefore.get(held)?.find(([, place]) => contains(place, x, y)) ?? []
+      const seen = placesBefore.get(held)?.seenAt(event)
       if (seen?.isConnected)
         meant = (seen.matches('button, tr') ? seen : seen.querySelector(rowLink)) as HTMLElement | null
       first = { x, y, time, ...(meant ? { button: meant, deed: deedOf(meant) } : { button: null }) }

@@ -1,7 +1,7 @@
 import { formatTimeBasic } from '@/core/dates'
 import { useRoot } from '@/core/root'
 import { beginningOf } from '@/core/text'
-import { contains, nextPressTime, rowTime } from '@/shared/controls/steady-presses'
+import { nextPressTime, PlacesBefore } from '@/shared/controls/steady-presses'
 import type { PoolMessage, ThreadTools } from '../tools/message-actions'
 
 const longestText = 80
@@ -42,9 +42,8 @@ export function useToolKeys({ ttStore, ttButtonHTML }: ThreadTools) {
   let opened: HTMLElement | null = null
   let openedAt = -Infinity
   let pointed: PointerEvent | undefined
-  /** Where the tools and links stood that somebody could see before the messages changed. */
-  let stood: [button: HTMLElement, place: DOMRect][] = []
-  let movedAt = -Infinity
+  /** Of the tools and links that somebody could see before the messages changed. */
+  const placesBefore = new PlacesBefore()
 
   /** Who wrote it, when, and how it begins. */
   function nameOf({ message }: PoolMessage, item: HTMLElement): string {
@@ -126,23 +125,21 @@ export function useToolKeys({ ttStore, ttButtonHTML }: ThreadTools) {
   }
 
   function remember(thread: HTMLElement | null) {
-    const now = performance.now()
-    if (now - movedAt > rowTime) {
+    placesBefore.remember(() => {
       const item = pointed?.pointerType === 'mouse' ? itemOf(pointed.target) : opened
       const tools = item?.querySelectorAll<HTMLElement>('.thread-tool-bar [data-tt-option]') ?? []
       const newest = [...(thread?.querySelectorAll('.msg-item') ?? [])].slice(-mostInSight)
       const links = newest.flatMap((one) => [
         ...one.querySelectorAll<HTMLElement>('.msg-content :is(a, button)'),
       ])
-      stood = [...tools, ...links].map((button) => [button, button.getBoundingClientRect()])
-    }
-    movedAt = now
+      return [...tools, ...links].map((button) => [button, button.getBoundingClientRect()])
+    })
   }
 
   /** A new message moves the others: whoever is about to press something means the message at which they have seen it. */
-  function aimedButton({ detail, timeStamp, clientX: x, clientY: y }: MouseEvent): HTMLElement | undefined {
-    if (!detail || timeStamp - movedAt > rowTime) return undefined
-    return stood.find(([button, place]) => button.isConnected && contains(place, x, y))?.[0]
+  function aimedButton(event: MouseEvent): HTMLElement | undefined {
+    const seen = event.detail ? placesBefore.seenAt(event) : undefined
+    return seen?.isConnected ? seen : undefined
   }
 
   /** A tap opens the tools of a message, and a later one closes them; to scroll is no tap. */

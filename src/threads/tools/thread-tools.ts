@@ -1,7 +1,7 @@
 import { provide, shallowReactive, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import type { FileObj } from '@/core/records/files'
-import type { MessageBody } from '@/core/records/messages'
+import type { MessageBody, ThreadMessage } from '@/core/records/messages'
 import { editedBody } from '@/core/records/messages'
 import { isSame } from '@/core/plain'
 import { useRoot } from '@/core/root'
@@ -124,10 +124,13 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
 
   let highlightStart: ReturnType<typeof setTimeout> | undefined
 
-  /** Whether the user's newest message is among those that can be edited: the server may not have it yet. */
+  /** Whether what the user has written last is among what can be edited: the server may not have it yet. */
   function hasNewest(): boolean {
     const { user_uid: me } = root.userObj
-    const newest = thread.messages.findLast(({ user_uid, body }) => user_uid === me && !body.type)
+    const own = thread.messages.filter(({ user_uid, body }) => user_uid === me && !body.type)
+    // Those that have failed stand last, whenever they were written.
+    const writtenAt = ({ key, timestamp }: ThreadMessage) => key ?? timestamp
+    const newest = own.sort((a, b) => writtenAt(a) - writtenAt(b)).at(-1)
     const shown = ttStore.msgPool.find(({ msg_id }) => msg_id === newest?.msg_id)
     return !newest || (!!shown && !shown.options.pending)
   }
