@@ -50,7 +50,8 @@ export function keepEarlyLetters(): void {
     if (isComposing) return
     if (isTyping()) {
       forget(key === 'Enter')
-      if (key.length === 1) [interrupted, lastKey] = [document.activeElement, timeStamp]
+      if (key.length === 1 && document.activeElement!.matches(fields))
+        [interrupted, lastKey] = [document.activeElement, timeStamp]
       return
     }
     if (modifiers.includes(key)) return
