@@ -1,3 +1,4 @@
+import type { ToastOptions } from '@/shared/frame/notifications/toaster'
 import { command } from '../command'
 import { useEventTracer } from '../event-tracer'
 import { httpApi } from '../http'
@@ -28,7 +29,7 @@ export interface RequestsStore {
    */
   wsApi<N extends RequestName>(name: N, ...args: RequestArguments<N>): Promise<ReplyOf<N>>
   /** Whether an answer is a success. Otherwise its error is shown. For whoever signs in next, it is neither. */
-  succeeded(reply: Envelope | void): boolean
+  succeeded(reply: Envelope | void, options?: ToastOptions): boolean
   /** A list to choose from, also before signing in. */
   wsFetchList<L extends keyof PickLists>(list: L, query: ListQuery): Promise<Envelope<PickLists[L][]>>
 
@@ -81,10 +82,10 @@ export const requests = rootMixin<RequestsStore>()({
       }
     },
 
-    succeeded(reply) {
+    succeeded(reply, options) {
       if (reply && tooLate.has(reply)) return false
       if (reply && !reply.error) return true
-      this.$toaster.response(reply ?? lostReply())
+      this.$toaster.response(reply ?? lostReply(), options)
       return false
     },
 

@@ -16,6 +16,9 @@ const modifiers = ['Shift', 'Control', 'Alt', 'AltGraph', 'Meta']
 /** Since somebody wrote last they have asked for something. */
 let isAwaiting = false
 
+/** Where somebody is writing. What takes the focus away by itself may give it back, and no word is missing then. */
+let interrupted: Element | null = null
+
 /** What had the focus when somebody pressed last. A field that has got it since was what they wanted. */
 let leftField: Element | null = null
 
@@ -26,6 +29,7 @@ let leftField: Element | null = null
 export function awaitField(): void {
   if (isTyping() && document.activeElement === leftField) (leftField as HTMLElement).blur()
   isAwaiting = true
+  interrupted = null
 }
 
 /**
@@ -36,8 +40,6 @@ export function awaitField(): void {
 export function keepEarlyLetters(): void {
   let letters = ''
   let lastKey = -Infinity
-  /** Where somebody is writing. What takes the focus away by itself may give it back, and no word is missing then. */
-  let interrupted: Element | null = null
 
   function forget(asksNow: boolean) {
     letters = ''
@@ -48,14 +50,14 @@ export function keepEarlyLetters(): void {
   function pressKey(event: KeyboardEvent) {
     const { key, timeStamp, repeat, isComposing, altKey, ctrlKey, metaKey } = event
     if (isComposing) return
+    const isShortcut = (altKey || ctrlKey || metaKey) && !event.getModifierState('AltGraph')
     if (isTyping()) {
       forget(key === 'Enter')
-      if (key.length === 1 && document.activeElement!.matches(fields))
-        [interrupted, lastKey] = [document.activeElement, timeStamp]
+      const text = document.activeElement!
+      if (key.length === 1 && !isShortcut && text.matches(fields)) [interrupted, lastKey] = [text, timeStamp]
       return
     }
     if (modifiers.includes(key)) return
-    const isShortcut = (altKey || ctrlKey || metaKey) && !event.getModifierState('AltGraph')
     const isInWords = (!!letters || !!interrupted) && !isShortcut && timeStamp - lastKey < typingPause
     const isPress = ['Enter', ' ', 'Tab', 'Escape'].includes(key)
     if (isShortcut || key === 'Escape' || (isPress && !isInWords)) return forget(true)

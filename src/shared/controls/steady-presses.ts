@@ -60,7 +60,7 @@ const overlap = (one: DOMRect, other: DOMRect) =>
 const liesAt = (element: Element, x: number, y: number) => contains(element.getBoundingClientRect(), x, y)
 
 /** What is held must not let a press through to what lies below, and has none where something lies over it. */
-function heldAt(x: number, y: number): Element | undefined {
+function heldAt(x: number, y: number): HTMLElement | undefined {
   const held = document.getAnimations().filter(({ id }) => id === 'held')
   return held
     .map(({ effect }) => (effect as KeyframeEffect).target as HTMLElement)
@@ -81,6 +81,20 @@ type Places = [pressed: HTMLElement, place: DOMRect][]
 /** Nobody sees what stands somewhere for less time (ms). */
 const glance = 100
 
+/** When somebody has scrolled last: they press what they have stopped at. */
+let lastScroll = -Infinity
+
+function followScrolling(): void {
+  let lastPush = -Infinity
+  for (const name of ['wheel', 'touchmove'])
+    window.addEventListener(name, ({ timeStamp }) => (lastPush = timeStamp), { capture: true, passive: true })
+  // It glides on, and the page scrolls by itself, too.
+  const glide = ({ timeStamp }: Event) => {
+    if (timeStamp - Math.max(lastPush, lastScroll) < 150) lastScroll = timeStamp
+  }
+  window.addEventListener('scroll', glide, { capture: true, passive: true })
+}
+
 /** What stood where until it moved. Whoever presses means what they have seen there half a second before. */
 export class PlacesBefore {
   private past: { until: number; places: Places }[] = []
@@ -94,13 +108,13 @@ export class PlacesBefore {
     this.past = [...this.past.filter(({ until }) => now - until < rowTime), moment]
   }
 
-  correct(places: (past: Places) => Places): void {
-    for (const moment of this.past) moment.places = places(moment.places)
+  forget(): void {
+    this.past = []
   }
 
-  seenAt({ timeStamp, clientX: x, clientY: y }: MouseEvent): HTMLElement | undefined {
-    const moment = this.past.find(({ until }) => timeStamp - until < rowTime)
-    return moment?.places.find(([, place]) => contains(place, x, y))?.[0]
+  seenAt({ timeStamp, clientX: x, clientY: y }: MouseEvent, placesNow: Places = []): HTMLElement | undefined {
+    const moment = this.past.find(({ until }) => until > lastScroll && timeStamp - until < rowTime)
+    return (moment?.places ?? placesNow).find(([, place]) => contains(place, x, y))?.[0]
   }
 }
 
@@ -118,30 +132,25 @@ function placesIn(row: HTMLElement): Places {
 /**
  * Rows change places as news and answers come. Whoever is about to press one of them would hit another, and write to
  * the wrong person: for a moment a press there is one on the row, or its button, that has just stood there. Whoever has
- * narrowed the list themselves means no row that is left out by that, and opens the one that has come. Nobody is picked
- * like that.
+ * chosen themselves what is listed means what has come. Nobody is picked like that.
  */
 export function useSteadyPresses(
   drawn: () => Iterable<Element> | undefined,
   rows: () => unknown[],
-  narrowedTo: () => unknown = () => undefined,
+  chosen: () => unknown = () => undefined,
 ): void {
   const seen = new PlacesBefore()
   const drawnRows = () => [...(drawn() ?? [])] as HTMLElement[]
 
-  watch([rows, narrowedTo], async ([, narrowed], [, earlier]) => {
+  watch([rows, chosen], async ([, choice], [, earlier]) => {
+    if (choice !== earlier) return seen.forget()
     const before = drawnRows()
     seen.remember(() => before.flatMap(placesIn))
     await nextTick()
     const now = drawnRows()
     const isOther = (row: HTMLElement, at: number) => !!before[at] && before[at] !== row
     // Rows differ in height: what keeps its turn between others has moved, too.
-    const moved = now.slice(now.findIndex(isOther), now.findLastIndex(isOther) + 1)
-    if (narrowed !== earlier) {
-      const come = moved.map((row) => [row, row.getBoundingClientRect()] as Places[number])
-      seen.correct((places) => [...places.filter(([{ isConnected }]) => isConnected), ...come])
-    }
-    for (const row of moved) {
+    for (const row of now.slice(now.findIndex(isOther), now.findLastIndex(isOther) + 1)) {
       placesBefore.set(row, seen)
       hold(row, rowTime)
     }
@@ -235,6 +244,7 @@ interface Press extends Partial<ReturnType<typeof buttonAt>> {
  * there. What was there before can be pressed as fast as anybody likes, and so can whatever stands elsewhere.
  */
 export function tameSecondPresses(): void {
+  followScrolling()
   let first: Press | undefined = persist.getItem<Press>(lastPress, null, { sessionStorage }) ?? undefined
   if (first) first.time -= performance.timeOrigin
   window.addEventListener('pagehide', () => {
@@ -262,15 +272,18 @@ export function tameSecondPresses(): void {
       if (isSecond) return void (first!.time = time)
       // Whoever has chosen another conversation must not write on in this one.
       if (held.querySelector('a')) (document.activeElement as HTMLElement | null)?.blur()
-      const seen = placesBefore.get(held)?.seenAt(event)
+      const seen = placesBefore.get(held)?.seenAt(event, placesIn(held))
       if (seen?.isConnected)
         meant = (seen.matches('button, tr') ? seen : seen.querySelector(rowLink)) as HTMLElement | null
       first = { x, y, time, ...(meant ? { button: meant, deed: deedOf(meant) } : { button: null }) }
       return
     }
     if (!isPrimary) return
-    // A press that goes nowhere already is none, but whoever goes on pressing has not looked up yet.
-    if (target === document.documentElement) return void (isSecond && (first!.time = time))
+    // It goes nowhere already, but whoever goes on pressing has not looked up yet.
+    if (target === document.documentElement) {
+      first = isSecond ? { ...first!, time } : { x, y, time, button: null }
+      return
+    }
     if (isSecond) {
       const { button, deed } = buttonAt(first!.x, first!.y)
       const isOther = deed !== first!.deed || !!button?.matches(onceOnly)

@@ -12,6 +12,9 @@ export type Outcome = Envelope | boolean
 export const naming = (name: string | null | undefined, reply: Envelope): Envelope =>
   name && reply.error ? { error: `${processHtmlTags(name)}: ${reply.error}` } : reply
 
+/** Whoever has gone on believes that it is done. */
+const untilRead = { duration: null, keepAlive: true }
+
 interface SubmitOptions {
   /** See `useStay`, also for the next. */
   ofPage?: boolean
@@ -77,7 +80,11 @@ export function useSubmit(key?: string, { about, inParallel, ...options }: Submi
       const reply = await stay.step(send(stay.step))
       if (typeof reply === 'object') errors.value = reply.errors ?? {}
       const isDone =
-        typeof reply === 'boolean' ? reply : root.succeeded(stay.isHere() ? reply : naming(name, reply))
+        typeof reply === 'boolean'
+          ? reply
+          : stay.isHere()
+            ? root.succeeded(reply)
+            : root.succeeded(naming(name, reply), untilRead)
       failed.value = !isDone
       if (!isDone) return
       end()
