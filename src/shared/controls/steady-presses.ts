@@ -51,7 +51,7 @@ export function holdWithNext(element: Element): void {
   for (let next: Element | null = element; next; next = next.nextElementSibling) hold(next)
 }
 
-export const contains = ({ left, right, top, bottom }: DOMRect, x: number, y: number) =>
+const contains = ({ left, right, top, bottom }: DOMRect, x: number, y: number) =>
   x >= left && x < right && y >= top && y < bottom
 
 const overlap = (one: DOMRect, other: DOMRect) =>
