@@ -354,6 +354,9 @@ test('a case is shared with a team and a person, who is called to it; without an
   const dialog = amelia.getByTestId('share-case')
   await dialog.getByText('Respiratory', { exact: true }).click()
   await dialog.getByText('Share to Individuals').click()
+  // Whoever has been picked on the other tab stays in sight, and is enough.
+  await expect(dialog.getByTestId('selected-display')).toContainText('Respiratory')
+  await expect(dialog.getByTestId('action:submit')).toBeEnabled()
   await dialog.getByRole('textbox').first().fill('Grace')
   await dialog.getByText('Grace Okafor').click()
   sandbox.faults.rule({ name: 'team-share-case', times: 1, error: 'Not now' })

@@ -24,7 +24,7 @@ function endGap(): void {
 }
 
 /** Blocks pointer input on the whole page for a while, so that no press meant for what was there hits what comes. */
-export function clickGap(milliseconds = 500): void {
+export function clickGap(milliseconds = 300): void {
   clearTimeout(gapEnd)
   cancelAnimationFrame(gapStart)
   endGap()

@@ -32,7 +32,7 @@ export interface PickerProps<Value extends Picked = Picked> {
   /** Closing asks what is to become of a changed choice. */
   warnOnClose?: boolean
   /** What has been picked beside it, and is applied along. */
-  alongWith?: { key: string; user_uid?: string; name?: string | null }[]
+  alongWith?: { key: string; user_uid?: string; name?: string | null; isNew: boolean }[]
 }
 
 interface PickerLimits {
@@ -252,6 +252,7 @@ export function usePicker<T extends Pickable, Value extends Picked>(
 
   return reactive({
     ...choice,
+    isDirty: computed(() => choice.isDirty.value || !!props.alongWith?.some(({ isNew }) => isNew)),
     kind: markRaw(kind),
     fields,
     searchFor: (criteria: SearchCriteria) => (fields.value = criteria),

@@ -51,6 +51,10 @@ export function holdWithNext(element: Element): void {
   for (let next: Element | null = element; next; next = next.nextElementSibling) hold(next)
 }
 
+type Places = [pressed: HTMLElement, place: DOMRect][]
+
+export const placeOf = (element: HTMLElement): Places[number] => [element, element.getBoundingClientRect()]
+
 const contains = ({ left, right, top, bottom }: DOMRect, x: number, y: number) =>
   x >= left && x < right && y >= top && y < bottom
 
@@ -58,6 +62,17 @@ const overlap = (one: DOMRect, other: DOMRect) =>
   one.left < other.right && other.left < one.right && one.top < other.bottom && other.top < one.bottom
 
 const liesAt = (element: Element, x: number, y: number) => contains(element.getBoundingClientRect(), x, y)
+
+/** What has come to where something else stood. */
+function newcomers(before: Places, now: Iterable<HTMLElement>): HTMLElement[] {
+  const last = new Map(before)
+  return [...now].filter((element) => {
+    const place = element.getBoundingClientRect()
+    const own = last.get(element)
+    if (own?.x === place.x && own.y === place.y) return false
+    return before.some(([other, taken]) => other !== element && overlap(taken, place))
+  })
+}
 
 /** What is held must not let a press through to what lies below, and has none where something lies over it. */
 function heldAt(x: number, y: number): HTMLElement | undefined {
@@ -75,8 +90,6 @@ function heldAt(x: number, y: number): HTMLElement | undefined {
 
 /** Opens the record of a row. In a table the row does so itself. */
 const rowLink = 'a.list-item__name, .menu-row > a, tr'
-
-type Places = [pressed: HTMLElement, place: DOMRect][]
 
 /** Nobody sees what stands somewhere for less time (ms). */
 const glance = 100
@@ -121,12 +134,14 @@ export class PlacesBefore {
 /** For rows that have just moved. */
 const placesBefore = new WeakMap<Element, PlacesBefore>()
 
+const rowButton = 'button, input'
+
 /** Buttons lie over their row, or beside it. */
 function placesIn(row: HTMLElement): Places {
-  const buttons = [...row.querySelectorAll('button')].filter((button) =>
+  const buttons = [...row.querySelectorAll<HTMLElement>(rowButton)].filter((button) =>
     button.checkVisibility({ opacityProperty: true, visibilityProperty: true }),
   )
-  return [...buttons, row].map((element) => [element, element.getBoundingClientRect()])
+  return [...buttons, row].map(placeOf)
 }
 
 /**
@@ -144,13 +159,10 @@ export function useSteadyPresses(
 
   watch([rows, chosen], async ([, choice], [, earlier]) => {
     if (choice !== earlier) return seen.forget()
-    const before = drawnRows()
-    seen.remember(() => before.flatMap(placesIn))
+    const before = drawnRows().map(placeOf)
+    seen.remember(() => before.flatMap(([row]) => placesIn(row)))
     await nextTick()
-    const now = drawnRows()
-    const isOther = (row: HTMLElement, at: number) => !!before[at] && before[at] !== row
-    // Rows differ in height: what keeps its turn between others has moved, too.
-    for (const row of now.slice(now.findIndex(isOther), now.findLastIndex(isOther) + 1)) {
+    for (const row of newcomers(before, drawnRows())) {
       placesBefore.set(row, seen)
       hold(row, rowTime)
     }
@@ -167,23 +179,16 @@ export function useSteadyButtons(
   names: () => unknown[],
 ): void {
   /** Where each stood when it could be pressed last. */
-  const known = new Map<Element, DOMRect>()
+  const known = new Map<HTMLElement, DOMRect>()
   const isEnabled = (button: Element) => !button.matches(':disabled') && !button.querySelector(':disabled')
-  const places = () =>
-    Array.from(buttons() ?? [], (button) => [button, button.getBoundingClientRect()] as const)
+  const drawn = () => [...(buttons() ?? [])] as HTMLElement[]
 
   watch(names, async () => {
-    const before = places()
-    const enabled = before.filter(([button]) => isEnabled(button))
-    if (enabled.length === before.length) known.clear()
-    for (const [button, place] of enabled) known.set(button, place)
+    const enabled = drawn().filter(isEnabled)
+    if (enabled.length === drawn().length) known.clear()
+    for (const button of enabled) known.set(...placeOf(button))
     await nextTick()
-    for (const [button, place] of places()) {
-      const last = known.get(button)
-      const hasStayed = last?.x === place.x && last.y === place.y
-      const others = [...known].filter(([other]) => other !== button)
-      if (!hasStayed && others.some(([, taken]) => overlap(taken, place))) hold(button, newButtonTime)
-    }
+    for (const button of newcomers([...known], drawn())) hold(button, newButtonTime)
   })
 }
 
@@ -274,7 +279,7 @@ export function tameSecondPresses(): void {
       if (held.querySelector('a')) (document.activeElement as HTMLElement | null)?.blur()
       const seen = placesBefore.get(held)?.seenAt(event, placesIn(held))
       if (seen?.isConnected)
-        meant = (seen.matches('button, tr') ? seen : seen.querySelector(rowLink)) as HTMLElement | null
+        meant = (seen.matches(`${rowButton}, tr`) ? seen : seen.querySelector(rowLink)) as HTMLElement | null
       first = { x, y, time, ...(meant ? { button: meant, deed: deedOf(meant) } : { button: null }) }
       return
     }

@@ -2,7 +2,7 @@ import type { RouteLocationNormalized } from 'vue-router'
 import { loadPatiently } from '@/core/lazy'
 import type { Root } from '@/core/root'
 import { rootMixin } from '@/core/root-mixin'
-import { followsClick, pressTime } from '../controls/steady-presses'
+import { followsClick } from '../controls/steady-presses'
 import { Prompt } from '../dialogs/prompt'
 
 export interface AppSharedStore {
@@ -72,7 +72,7 @@ export const createSharedMixin = (loadTools: () => Promise<{ startTools(root: Ro
         if (!from.matched.length || to.fullPath === from.fullPath) return
         // Whoever has pressed for it writes at once, or goes back and presses the right row. On phones nothing stays in
         // its place, and whoever has waited may be about to press again.
-        if (this.isMobile ? !followsClick() : !isAskedFor) this.clickGap(pressTime)
+        if (this.isMobile ? !followsClick() : !isAskedFor) this.clickGap()
       },
     },
 

@@ -1,7 +1,7 @@
 import { formatTimeBasic } from '@/core/dates'
 import { useRoot } from '@/core/root'
 import { beginningOf } from '@/core/text'
-import { nextPressTime, PlacesBefore } from '@/shared/controls/steady-presses'
+import { nextPressTime, placeOf, PlacesBefore } from '@/shared/controls/steady-presses'
 import type { PoolMessage, ThreadTools } from '../tools/message-actions'
 
 const longestText = 80
@@ -42,7 +42,7 @@ export function useToolKeys({ ttStore, ttButtonHTML }: ThreadTools) {
   let opened: HTMLElement | null = null
   let openedAt = -Infinity
   let pointed: PointerEvent | undefined
-  /** Of the tools and links that somebody could see before the messages changed. */
+  /** Of what somebody could press before the messages moved: tools, links, and by finger the messages themselves. */
   const placesBefore = new PlacesBefore()
 
   /** Who wrote it, when, and how it begins. */
@@ -126,18 +126,19 @@ export function useToolKeys({ ttStore, ttButtonHTML }: ThreadTools) {
 
   function remember(thread: HTMLElement | null) {
     placesBefore.remember(() => {
-      const item = pointed?.pointerType === 'mouse' ? itemOf(pointed.target) : opened
+      const isMouse = pointed?.pointerType === 'mouse'
+      const item = isMouse ? itemOf(pointed!.target) : opened
       const tools = item?.querySelectorAll<HTMLElement>('.thread-tool-bar [data-tt-option]') ?? []
-      const newest = [...(thread?.querySelectorAll('.msg-item') ?? [])].slice(-mostInSight)
+      const newest = [...(thread?.querySelectorAll<HTMLElement>('.msg-item') ?? [])].slice(-mostInSight)
       const links = newest.flatMap((one) => [
-        ...one.querySelectorAll<HTMLElement>('.msg-content :is(a, button)'),
+        ...one.querySelectorAll<HTMLElement>(':is(a, button):not(.thread-tool-bar *)'),
       ])
-      return [...tools, ...links].map((button) => [button, button.getBoundingClientRect()])
+      return [...tools, ...links, ...(isMouse ? [] : newest)].map(placeOf)
     })
   }
 
   /** A new message moves the others: whoever is about to press something means the message at which they have seen it. */
-  function aimedButton(event: MouseEvent): HTMLElement | undefined {
+  function aimedAt(event: MouseEvent): HTMLElement | undefined {
     const seen = event.detail ? placesBefore.seenAt(event) : undefined
     return seen?.isConnected ? seen : undefined
   }
@@ -161,5 +162,5 @@ export function useToolKeys({ ttStore, ttButtonHTML }: ThreadTools) {
     opened?.setAttribute('data-faux-hover', '')
   }
 
-  return { pressKey, enter, point, remember, aimedButton, tap }
+  return { pressKey, enter, point, remember, aimedAt, tap }
 }
