@@ -709,6 +709,9 @@ test.describe('by finger', () => {
     await page.getByTestId('action:send').click()
     const message = item(page, 'Bed 3 is free')
     const reply = message.getByTitle('Reply', { exact: true })
+    await expect(message).toBeVisible()
+    // Right after a message has come, a tap means what stood there before.
+    await page.waitForTimeout(600)
     await message.locator('.msg-text').tap()
     await openAs('tom', thread('ward-7b'))
     await expect(message).toHaveClass(/isRead/)

@@ -126,21 +126,22 @@ export function useToolKeys({ ttStore, ttButtonHTML }: ThreadTools) {
 
   function remember(thread: HTMLElement | null) {
     placesBefore.remember(() => {
-      const isMouse = pointed?.pointerType === 'mouse'
-      const item = isMouse ? itemOf(pointed!.target) : opened
+      const item = pointed?.pointerType === 'mouse' ? itemOf(pointed.target) : opened
       const tools = item?.querySelectorAll<HTMLElement>('.thread-tool-bar [data-tt-option]') ?? []
       const newest = [...(thread?.querySelectorAll<HTMLElement>('.msg-item') ?? [])].slice(-mostInSight)
       const links = newest.flatMap((one) => [
         ...one.querySelectorAll<HTMLElement>(':is(a, button):not(.thread-tool-bar *)'),
       ])
-      return [...tools, ...links, ...(isMouse ? [] : newest)].map(placeOf)
+      return [...tools, ...links, ...newest].map(placeOf)
     })
   }
 
   /** A new message moves the others: whoever is about to press something means the message at which they have seen it. */
   function aimedAt(event: MouseEvent): HTMLElement | undefined {
     const seen = event.detail ? placesBefore.seenAt(event) : undefined
-    return seen?.isConnected ? seen : undefined
+    // A mouse presses no message as such.
+    const isPressed = seen?.isConnected && (pointed?.pointerType === 'touch' || !seen.matches('.msg-item'))
+    return isPressed ? seen : undefined
   }
 
   /** A tap opens the tools of a message, and a later one closes them; to scroll is no tap. */
