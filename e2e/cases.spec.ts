@@ -3,7 +3,7 @@ import { casesOf, claim, pushCases } from '../sandbox/cases/case-records'
 import { personUid } from '../sandbox/account/people'
 import { uidOf } from '../sandbox/uid'
 import type { World } from '../sandbox/world'
-import { expect, pressesTwice, rootOf, test } from './fixtures'
+import { expect, rootOf, test } from './fixtures'
 
 const icu = uidOf('team:icu-outreach')
 const respiratory = uidOf('team:respiratory')
@@ -88,7 +88,6 @@ test('a case is claimed, talked through, closed with a note and reopened', async
   expect(one.labels.map(({ label }) => label)).toEqual(['Interpreter needed'])
 
   // Nor does it close what the first one has opened.
-  await pressesTwice(amelia)
   await amelia.getByTestId('action:close-case').dblclick({ delay: 100 })
   await expect(dialog).toBeVisible()
 })

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { password } from '../sandbox/account/accounts'
 import { personUid } from '../sandbox/account/people'
 import { uidOf } from '../sandbox/uid'
-import { answerPrompt, expect, pressesTwice, rootOf, test, thread } from './fixtures'
+import { answerPrompt, expect, rootOf, test, thread } from './fixtures'
 
 const ward = uidOf('group:ward-7b')
 
@@ -32,10 +32,7 @@ async function use(page: Page, text: string, tool: 'Reply' | 'Edit' | 'History' 
 const open = async (page: Page, path: string) =>
   (await rootOf(page)).evaluate((root, path) => root.$router.push(path), path)
 
-test('whoever presses a patient as a message arrives opens the one that was seen there', async ({
-  openAs,
-  sandbox,
-}) => {
+test('whoever presses a patient as a message arrives opens no other', async ({ openAs, sandbox }) => {
   const leila = uidOf('group:leila')
   const say = (message: string) =>
     sandbox.faults.act({
@@ -53,9 +50,6 @@ test('whoever presses a patient as a message arrives opens the one that was seen
   await expect(seen).toBeVisible()
   await say('Which bed?')
   await expect(item(page, 'Which bed?')).toBeInViewport()
-  // Nothing has moved for a moment.
-  await page.waitForTimeout(600)
-
   const press = await seen.evaluateHandle((patient) => {
     const { x, y } = patient.getBoundingClientRect()
     const at = { clientX: x + 20, clientY: y + 10, detail: 1, bubbles: true }
@@ -67,7 +61,10 @@ test('whoever presses a patient as a message arrives opens the one that was seen
   })
   await say('And what is the potassium?')
   await press.evaluate(({ isPressed }) => isPressed)
+  await seen.click()
   await expect(page).toHaveURL(`/patients/${patient_uid[0]}`)
+  await page.goBack()
+  await expect(page).toHaveURL(thread('leila'))
 })
 
 test('two people write, answer, mention, correct and delete, and a third sees the same', async ({
@@ -710,8 +707,6 @@ test.describe('by finger', () => {
     const message = item(page, 'Bed 3 is free')
     const reply = message.getByTitle('Reply', { exact: true })
     await expect(message).toBeVisible()
-    // Right after a message has come, a tap means what stood there before.
-    await page.waitForTimeout(600)
     await message.locator('.msg-text').tap()
     await openAs('tom', thread('ward-7b'))
     await expect(message).toHaveClass(/isRead/)
@@ -730,14 +725,11 @@ test.describe('by finger', () => {
     await page.getByTestId('messages-list').getByText('Ward 7B Respiratory').tap()
     const header = page.getByTestId('back-header')
     const options = header.getByTestId('action:options-button')
-    await pressesTwice(page)
-    await options.dblclick()
+    await options.dblclick({ delay: 100 })
     await expect(options).toHaveAttribute('aria-expanded', 'true')
     await header.getByTestId('action:back').tap()
     await expect(options).toHaveAttribute('aria-expanded', 'false')
     await expect(page).toHaveURL(thread('ward-7b'))
-    // A second press within half a second goes nowhere.
-    await page.waitForTimeout(500)
     await header.getByTestId('action:back').tap()
     await expect(page).toHaveURL('/messages')
   })

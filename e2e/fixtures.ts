@@ -39,22 +39,6 @@ const serverOf = (region: 'AU' | 'US') =>
     { scope: 'worker' },
   ] as const
 
-/**
- * Journeys press faster than anybody could, and mean each press. Those of somebody who presses twice say so with
- * `pressesTwice`.
- */
-function pressUnhurried() {
-  const mean = (sign: Event) => 'pressesTwice' in window || window.dispatchEvent(sign)
-  const write = () => mean(new InputEvent('input', { inputType: 'insertText' }))
-  window.addEventListener('pointerdown', write, { capture: true })
-  const pressKey = ({ isTrusted, repeat }: KeyboardEvent) =>
-    isTrusted && !repeat && mean(new KeyboardEvent('keydown'))
-  window.addEventListener('keydown', pressKey, { capture: true })
-}
-
-/** From now on a second press at the same place is one that somebody makes by mistake. */
-export const pressesTwice = (page: Page) => page.evaluate(() => Object.assign(window, { pressesTwice: true }))
-
 export const test = base.extend<TestFixtures, WorkerFixtures>({
   sandbox: [...serverOf('AU')],
   americanSandbox: [...serverOf('US')],
@@ -91,11 +75,6 @@ export const test = base.extend<TestFixtures, WorkerFixtures>({
 
   storageState: async ({}, use) => use(newcomerStorage()),
 
-  async context({ context }, use) {
-    await context.addInitScript(pressUnhurried)
-    await use(context)
-  },
-
   freshHospital: [
     async ({ sandbox, americanSandbox, siteTrouble }, use) => {
       siteTrouble.restart()
@@ -115,7 +94,6 @@ export const test = base.extend<TestFixtures, WorkerFixtures>({
     await use(async (firstName, path = '/') => {
       const storageState = storedSession(sandbox.world, personUid(firstName))
       const context = await browser.newContext({ ...contextOptions, storageState })
-      await context.addInitScript(pressUnhurried)
       contexts.push(context)
       context.on('weberror', (failure) => errors.push(failure.error()))
       const page = await context.newPage()
@@ -146,7 +124,7 @@ export const answerPrompt = (page: Page, answer: string) =>
 /** Whether what moves takes no press at first, when rows of this list next come or go. */
 export async function watchMove(list: Locator): Promise<() => Promise<boolean>> {
   const move = await list.evaluateHandle((rows) => {
-    const isHeld = () => rows.getAnimations({ subtree: true }).some(({ id }) => id === 'held')
+    const isHeld = () => [...rows.children].some((row) => getComputedStyle(row).pointerEvents === 'none')
     const held = new Promise<boolean>((resolve) =>
       new MutationObserver(() => requestAnimationFrame(() => resolve(isHeld()))).observe(rows, {
         childList: true,

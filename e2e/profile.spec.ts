@@ -1,5 +1,4 @@
-import { personUid } from '../sandbox/account/people'
-import { expect, rootOf, test, thread } from './fixtures'
+import { expect, test, thread } from './fixtures'
 
 const ward = thread('ward-7b')
 
@@ -27,42 +26,4 @@ test('a picture leads to a person, a message to them, and a patient into the con
   await expect(card).toContainText('Harold Finchley')
   await card.click()
   await expect(samir).toHaveURL(/\/patients\/[\w-]{36}$/)
-})
-
-test('whoever writes on while a conversation is still being opened loses no word', async ({
-  openAs,
-  sandbox,
-}) => {
-  const page = await openAs('amelia', `/profile/${personUid('hana')}`)
-  sandbox.faults.rule({ name: 'create-chat', delay: 1000, times: 1 })
-  await page.getByTestId('action:message').click()
-  await page.keyboard.type('Do not give him potassium today', { delay: 60 })
-  const message = page.locator('.at-bottom').getByRole('textbox')
-  await expect(message).toHaveText('Do not give him potassium today')
-
-  // Nor when something comes over it, and goes again by itself.
-  await message.fill('')
-  await (
-    await rootOf(page)
-  ).evaluate((root) => {
-    setTimeout(() => root.$prompt.yesNo('Take over?', 'Somebody asks'), 500)
-    setTimeout(() => root.$prompt.dismiss(), 1500)
-  })
-  await page.keyboard.type('Do not give him potassium today', { delay: 100 })
-  await expect(message).toHaveText('Do not give him potassium today')
-})
-
-test('what is typed while a dialog is still loading is no part of the message', async ({ openAs }) => {
-  const page = await openAs('amelia', ward)
-  const message = page.locator('.at-bottom').getByRole('textbox')
-  await message.pressSequentially('Do not give ')
-  await page.getByTestId('action:toggle-options').click()
-  await page.route('**/PatientsPicker*.js', (route) => setTimeout(() => route.continue(), 1000))
-  await page.getByTestId('action:Share Patients').click()
-  await page.keyboard.type('finch', { delay: 60 })
-  await expect(page.getByPlaceholder('Filter Patients')).toHaveValue('finch')
-  await page.keyboard.press('Escape')
-  await expect(message).toBeFocused()
-  await page.keyboard.type('potassium')
-  await expect(message).toHaveText('Do not give potassium')
 })

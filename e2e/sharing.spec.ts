@@ -130,8 +130,6 @@ test('what somebody sends never opens as a page of the client, nor takes a sessi
   await amelia!.getByTestId('file-upload').getByTestId('action:upload').click()
   await expect(newest(tom!)).toContainText('Letter.html')
 
-  // Right after a message has come, a press means what stood there before.
-  await tom!.waitForTimeout(600)
   await newest(tom!).getByRole('button', { name: 'Open Plan.svg' }).click()
   const drawing = tom!.getByRole('dialog').getByRole('img', { name: 'Plan.svg' })
   await expect(drawing).toHaveAttribute('src', /^data:image\/svg/)

@@ -77,6 +77,7 @@ test('a slow answer loses no letter of the password, and takes no second submit'
   await page.keyboard.press('Enter')
   await page.keyboard.type(password, { delay: 60 })
   await expect(field(page, 'Password')).toHaveValue(password)
+  await expect(page.getByText('Enter password to login')).toBeVisible()
   await page.keyboard.press('Enter')
   await expect(page.getByTestId('action:submit')).toBeDisabled()
   await page.keyboard.press('Enter')

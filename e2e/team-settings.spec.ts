@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import type { Page } from '@playwright/test'
 import { personUid } from '../sandbox/account/people'
 import { uidOf } from '../sandbox/uid'
-import { answerPrompt, expect, pressesTwice, rootOf, test } from './fixtures'
+import { answerPrompt, expect, rootOf, test } from './fixtures'
 
 const team_uid = uidOf('team:respiratory')
 const settings = `/teams/${team_uid}/settings`
@@ -99,7 +99,6 @@ test('what one admin writes no other switches off; whoever no longer runs the te
     await amelia.getByTestId('action:manage-categories').click()
     if (name === 'Sleep') {
       // Whoever presses twice writes in the new row all the same.
-      await pressesTwice(amelia)
       await amelia.getByTestId('action:add').dblclick()
       await amelia.keyboard.type(name)
     } else await amelia.getByTestId('category|Sleep').getByTestId('input:category').fill(name)

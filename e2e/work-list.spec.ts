@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { personUid } from '../sandbox/account/people'
 import type { Sandbox } from '../sandbox/server'
 import { uidOf } from '../sandbox/uid'
-import { expect, pressesTwice, test, watchMove } from './fixtures'
+import { expect, test, watchMove } from './fixtures'
 
 const icu = uidOf('team:icu-outreach')
 const respiratory = uidOf('team:respiratory')
@@ -191,7 +191,6 @@ test('whoever presses a case twice stays in it, though the list moves', async ({
   const pressed = rows(page).nth(6)
   const id = await pressed.getAttribute('data-case-id')
   const { x, y } = (await pressed.boundingBox())!
-  await pressesTwice(page)
   await page.mouse.click(x + 150, y + 10)
   await page.waitForTimeout(300)
   await page.mouse.click(x + 150, y + 10)

@@ -77,10 +77,7 @@ export function useCaseSharing(caseObj: () => CaseRecord) {
   async function closePicker(how: { submitted?: true }, team_uids: string[], user_uids: string[]) {
     const mine = picker.value
     const isDone = !how.submitted || (await share(team_uids, user_uids))
-    if (!isDone || picker.value !== mine) return
-    // Whoever presses again just then means nothing that lies below.
-    root.clickGap()
-    picker.value = undefined
+    if (isDone && picker.value === mine) picker.value = undefined
   }
 
   return { picker, maxTeamPicks, lockedTeams, lockedUsers, shareOption, openShareCase, closePicker }

@@ -8,29 +8,14 @@ export const removeRootClass = (...names: string[]): void =>
 let gapStart = 0
 let gapEnd: ReturnType<typeof setTimeout> | undefined
 
-/**
- * Whoever is writing, or about to, goes on: a press that goes nowhere leaves the focus where it is. But whoever pressed
- * another conversation must not write on in this one.
- */
-function keepFocus(event: MouseEvent) {
-  event.preventDefault()
-  const [, pressed] = document.elementsFromPoint(event.clientX, event.clientY)
-  if (pressed?.closest('a')) (document.activeElement as HTMLElement | null)?.blur()
-}
-
-function endGap(): void {
-  document.documentElement.style.removeProperty('--js-no-pointer')
-  removeEventListener('mousedown', keepFocus)
-}
-
 /** Blocks pointer input on the whole page for a while, so that no press meant for what was there hits what comes. */
-export function clickGap(milliseconds = 300): void {
+export function clickGap(milliseconds = 500): void {
+  const { style } = document.documentElement
   clearTimeout(gapEnd)
   cancelAnimationFrame(gapStart)
-  endGap()
+  style.removeProperty('--js-no-pointer')
   gapStart = requestAnimationFrame(() => {
-    document.documentElement.style.setProperty('--js-no-pointer', `${milliseconds}ms`)
-    addEventListener('mousedown', keepFocus)
-    gapEnd = setTimeout(endGap, milliseconds)
+    style.setProperty('--js-no-pointer', `${milliseconds}ms`)
+    gapEnd = setTimeout(() => style.removeProperty('--js-no-pointer'), milliseconds)
   })
 }

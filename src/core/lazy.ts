@@ -26,13 +26,6 @@ export function onMissingPart(tell: () => void): void {
   tellUser = tell
 }
 
-let tellOpening = () => {}
-
-/** Says who hears that somebody waits for a dialog. */
-export function onOpeningPart(tell: () => void): void {
-  tellOpening = tell
-}
-
 /** Tries again. For what the page can do without; who needs it takes `loadPart`. */
 export async function loadPatiently<Part>(load: Load<Part>): Promise<Part> {
   for (const pause of pauses)
@@ -72,22 +65,19 @@ export const loadInTheEnd = <Part>(load: Load<Part>): Promise<Part> =>
 /**
  * A component that loads when it is first shown. What can be closed counts as closed when it could not be loaded, so
  * that the next press tries again: `close` does so, or the listener for "close". Everything else is tried for until it is there.
- * Whoever has asked for it writes in it, unless it says otherwise.
  */
 export function lazy<Shown extends Component>(
   load: AsyncComponentLoader<Shown>,
   close?: () => unknown,
-  isWrittenIn = true,
 ): Shown {
   return defineAsyncComponent(async () => {
     const { vnode } = getCurrentInstance()!
-    const closes = close ?? vnode.props?.onClose
-    if (closes && isWrittenIn) tellOpening()
     // Asking for all files of a part takes an old PC a while: what is being drawn comes first.
     await wait()
     try {
       return await loadPart(load)
     } catch (failure) {
+      const closes = close ?? vnode.props?.onClose
       if (!closes) return loadAtLast(load)
       // Pickers say how they were closed.
       await closes({})

@@ -1,5 +1,4 @@
 import { computed, onScopeDispose, ref } from 'vue'
-import { useRoot } from '@/core/root'
 
 interface Choice {
   /** What is chosen when the picker opens. */
@@ -24,7 +23,6 @@ const autosubmitDelay = 300
 /** What is chosen in a picker, whether that is new, and how the picker ends. */
 export function usePickerChoice(choice: Choice) {
   const { isMulti, autosubmit, submitsNone, warnOnClose, isFull, apply, close } = choice
-  const root = useRoot()
   const opened = [...choice.opened]
   const selected = ref([...opened])
   const showCloseWarning = ref(false)
@@ -57,7 +55,6 @@ export function usePickerChoice(choice: Choice) {
   function submit() {
     stop()
     apply([...selected.value])
-    root.clickGap()
     close({ submitted: true })
   }
 

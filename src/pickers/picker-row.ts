@@ -9,5 +9,5 @@ export interface RowState {
   /** Chosen outside the user's own organisations. */
   warnExternal?: boolean
   /** Without it the row is no button. */
-  onClick?: () => void
+  onClick?: (event: MouseEvent) => void
 }

@@ -88,7 +88,11 @@ export function useLogin(root: MainRoot, focus: (field: LoginField) => void) {
 
   async function checkAddress() {
     const { password: _, token: __, ...asked } = login.loginObj
+    // Most go on with their password at once.
+    await nextTick()
+    focus('password')
     const reply = heard(await root.loginAuthType(asked))
+    if (reply?.type !== 'password-login') focus('email')
     if (!reply) return
     if (reply.error) {
       login.failed = true

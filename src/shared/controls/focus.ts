@@ -113,6 +113,8 @@ const unchosen = 'select:has(option:first-child:checked:not([value]))'
 export function leadOn(event: KeyboardEvent): void {
   const field = event.target as HTMLElement
   if (event.defaultPrevented || event.isComposing || !field.matches('input, select')) return
+  // It was pressed for something else.
+  if (event.repeat) return event.preventDefault()
   const form = event.currentTarget as HTMLElement
   const fields = form.querySelectorAll<HTMLElement>('input, select, textarea, [type="submit"]')
   const reachable = [...fields].filter(canBeReached)

@@ -3,7 +3,6 @@ import { clickGap } from '@/core/document-root'
 import { isReadyFor, loadSanitizer, sanitizeHTML } from '@/core/sanitize'
 import { processHtmlTags } from '@/core/text'
 import { focusAgain, isTyping, keepFocusInside } from '../controls/focus'
-import { followsClick } from '../controls/steady-presses'
 
 export interface PromptOptions {
   /** Which one of a list is meant, as plain text: another may have moved under the finger just before. */
@@ -71,7 +70,7 @@ const actionOf = ({ target }: Event, name: 'action' | 'source') =>
 
 /** The dialog takes the place of the last one at once, and is drawn as soon as nothing of its markup gets lost. */
 function open(draw: () => string, given: string[], end: () => void): HTMLElement {
-  if (!followsClick()) clickGap()
+  clickGap()
   // Whoever was writing presses the next key before they have read anything: they reach the buttons with Tab.
   const wasTyping = isTyping()
   if (shown) shown.end()
@@ -94,8 +93,10 @@ function open(draw: () => string, given: string[], end: () => void): HTMLElement
     content.focus()
     if (wasTyping) return
     setTimeout(() => {
-      if (document.activeElement === content)
-        content.querySelector<HTMLElement>('[data-action="yes"], [data-source]')?.focus()
+      if (document.activeElement !== content) return
+      // A second Enter must not delete anything: there "no" has the focus.
+      const harmless = content.querySelector<HTMLElement>('[data-action="yes"]:not(.red)')
+      ;(harmless ?? content.querySelector<HTMLElement>('[data-action], [data-source]'))?.focus()
     }, readingTime)
   }
 
@@ -128,8 +129,11 @@ function answerByKeys(event: KeyboardEvent): void {
   if (document.activeElement?.closest('.call-toast')) return
   if (!content.contains(event.target as Node)) content.focus()
   keepFocusInside(event, content)
-  if (event.key !== 'Escape') return
+  const isHeld = event.repeat && ['Enter', ' ', 'Escape'].includes(event.key)
+  if (!isHeld && event.key !== 'Escape') return
   event.stopPropagation()
+  // It was pressed for something else.
+  if (isHeld) return event.preventDefault()
   if (content.dataset.escapes) return Prompt.dismiss()
   content
     .querySelector<HTMLElement>('[data-action="no"], [data-source="cancel"], [data-action="yes"]')
@@ -209,6 +213,7 @@ export const Prompt: PromptService = {
       content.addEventListener('click', (event) => {
         const source = actionOf(event, 'source')
         if (!source) return
+        clickGap()
         close(content)
         resolve(source === 'camera' || source === 'photos' ? source : undefined)
       })
@@ -217,7 +222,7 @@ export const Prompt: PromptService = {
   dismiss() {
     if (!shown) return
     const { content, end } = shown
-    if (!followsClick()) clickGap()
+    clickGap()
     end()
     // Nor does the keyboard answer a second time.
     content.inert = true

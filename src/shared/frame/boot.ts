@@ -4,14 +4,12 @@ import type { Config, ThreadType } from '@/core/config'
 import { pushKey } from '@/core/deployment'
 import { localStorageSupport, safeCleanLocalStorage, setupErrorReporting } from '@/core/error-reporting'
 import { askServer } from '@/core/http'
-import { firstScreenIsThere, onMissingPart, onOpeningPart } from '@/core/lazy'
+import { firstScreenIsThere, onMissingPart } from '@/core/lazy'
 import { persist } from '@/core/persist'
 import { persistPatch } from '@/core/persist-migrations'
 import type { ConfigStore, Root } from '@/core/root'
 import { workerFilePath } from '@/core/socket/channel'
 import { forcedInline } from '@/core/socket/early'
-import { awaitField } from '../controls/early-letters'
-import { followsClick } from '../controls/steady-presses'
 import { mayReload } from '../forms/unsaved-work'
 import { canLoad } from './fresh-page'
 import { initPath, previousHash } from './start-values'
@@ -78,9 +76,6 @@ function tellMissingParts(root: Root) {
 export function startRoot(root: Root, app: App, ready: Promise<unknown>): void {
   setupErrorReporting(root, app)
   tellMissingParts(root)
-  const leaveText = () => followsClick() && awaitField()
-  onOpeningPart(leaveText)
-  root.$router.beforeEach((to, from) => void (to.path !== from.path && leaveText()))
   ready.then(() => {
     persist.removeItem(restarted, { sessionStorage })
     root.trigger('router-ready', root.$route)

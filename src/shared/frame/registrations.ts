@@ -4,10 +4,7 @@ import { externalUrls } from '@/core/deployment'
 import { persist } from '@/core/persist'
 import { $sanitizeHTMLPlugin, loadSanitizer } from '@/core/sanitize'
 import { copyText } from '../controls/copy-text'
-import { keepEarlyLetters } from '../controls/early-letters'
 import { catchLostFocus } from '../controls/focus'
-import { tameHeldKeys } from '../controls/held-keys'
-import { tameSecondPresses } from '../controls/steady-presses'
 import { describeDevice } from './device'
 import { loadMoreIcons } from './more-icons'
 import { ToasterPlugin } from './notifications/toaster'
@@ -40,9 +37,6 @@ export function sharedGlobalAppRegistrations(app: App, components: Record<string
   for (const [name, component] of Object.entries(components)) app.component(name, component)
   app.config.globalProperties.externalUrls = externalUrls
   catchLostFocus()
-  keepEarlyLetters()
-  tameHeldKeys()
-  tameSecondPresses()
   void describeDevice()
   setTimeout(() => {
     void loadSanitizer()

@@ -2,7 +2,6 @@ import type { RouteLocationNormalized } from 'vue-router'
 import { loadPatiently } from '@/core/lazy'
 import type { Root } from '@/core/root'
 import { rootMixin } from '@/core/root-mixin'
-import { followsClick } from '../controls/steady-presses'
 import { Prompt } from '../dialogs/prompt'
 
 export interface AppSharedStore {
@@ -61,26 +60,17 @@ function markDocument({ config, isMobile }: Root) {
 }
 
 /** What every page of the client does with its document. The first screen goes before the developers' tools. */
-export const createSharedMixin = (loadTools: () => Promise<{ startTools(root: Root): unknown }>) => {
-  /** The user has just pressed for the page that comes. */
-  let isAskedFor = false
-
-  return rootMixin<object>()({
+export const createSharedMixin = (loadTools: () => Promise<{ startTools(root: Root): unknown }>) =>
+  rootMixin<object>()({
     watch: {
       $route(this: Root, to: RouteLocationNormalized, from: RouteLocationNormalized) {
-        // The first screen has taken the place of nothing: its first press counts.
-        if (!from.matched.length || to.fullPath === from.fullPath) return
-        // Whoever has pressed for it writes at once, or goes back and presses the right row. On phones nothing stays in
-        // its place, and whoever has waited may be about to press again.
-        if (this.isMobile ? !followsClick() : !isAskedFor) this.clickGap()
+        // On desktops only the screens that come are held: menu and lists stay where they are.
+        if (this.isMobile && from.matched.length && to.fullPath !== from.fullPath) this.clickGap()
       },
     },
 
     created() {
       markDocument(this)
-      this.$router.beforeEach(({ redirectedFrom }) => {
-        if (!redirectedFrom) isAskedFor = followsClick()
-      })
     },
 
     mounted() {
@@ -90,4 +80,3 @@ export const createSharedMixin = (loadTools: () => Promise<{ startTools(root: Ro
       )
     },
   })
-}

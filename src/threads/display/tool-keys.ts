@@ -1,7 +1,7 @@
 import { formatTimeBasic } from '@/core/dates'
 import { useRoot } from '@/core/root'
 import { beginningOf } from '@/core/text'
-import { nextPressTime, placeOf, PlacesBefore } from '@/shared/controls/steady-presses'
+import { hold } from '@/shared/controls/steady-presses'
 import type { PoolMessage, ThreadTools } from '../tools/message-actions'
 
 const longestText = 80
@@ -11,8 +11,6 @@ const toolVerbs: Record<string, string> = {
   history: 'History of',
   delete: 'Delete',
 }
-/** New messages move nothing while somebody reads further up. */
-const mostInSight = 30
 const inEditor = '.thread-tool-edit'
 
 const itemOf = (target: EventTarget | null) => (target as Element).closest<HTMLElement>('.msg-item')
@@ -40,10 +38,7 @@ export function useToolKeys({ ttStore, ttButtonHTML }: ThreadTools) {
   let current: HTMLElement | undefined
   /** Its tools were opened by a tap. */
   let opened: HTMLElement | null = null
-  let openedAt = -Infinity
   let pointed: PointerEvent | undefined
-  /** Of what somebody could press before the messages moved: tools, links, and by finger the messages themselves. */
-  const placesBefore = new PlacesBefore()
 
   /** Who wrote it, when, and how it begins. */
   function nameOf({ message }: PoolMessage, item: HTMLElement): string {
@@ -124,27 +119,7 @@ export function useToolKeys({ ttStore, ttButtonHTML }: ThreadTools) {
     fill(itemOf(event.target))
   }
 
-  function remember(thread: HTMLElement | null) {
-    placesBefore.remember(() => {
-      const item = pointed?.pointerType === 'mouse' ? itemOf(pointed.target) : opened
-      const tools = item?.querySelectorAll<HTMLElement>('.thread-tool-bar [data-tt-option]') ?? []
-      const newest = [...(thread?.querySelectorAll<HTMLElement>('.msg-item') ?? [])].slice(-mostInSight)
-      const links = newest.flatMap((one) => [
-        ...one.querySelectorAll<HTMLElement>(':is(a, button):not(.thread-tool-bar *)'),
-      ])
-      return [...tools, ...links, ...newest].map(placeOf)
-    })
-  }
-
-  /** A new message moves the others: whoever is about to press something means the message at which they have seen it. */
-  function aimedAt(event: MouseEvent): HTMLElement | undefined {
-    const seen = event.detail ? placesBefore.seenAt(event) : undefined
-    // A mouse presses no message as such.
-    const isPressed = seen?.isConnected && (pointed?.pointerType === 'touch' || !seen.matches('.msg-item'))
-    return isPressed ? seen : undefined
-  }
-
-  /** A tap opens the tools of a message, and a later one closes them; to scroll is no tap. */
+  /** A tap opens the tools of a message, and the next one closes them; to scroll is no tap. */
   function tap(event: MouseEvent) {
     // A screen reader presses without a pointer.
     const isPointed = event.detail > 0
@@ -154,14 +129,14 @@ export function useToolKeys({ ttStore, ttButtonHTML }: ThreadTools) {
     const isTool = !!target.closest('.thread-tool-bar')
     if (!isTool && target.closest(`a, button, audio, ${inEditor}`)) return
     const item = isTool ? null : itemOf(target)
-    if (item && item === opened && event.timeStamp - openedAt < nextPressTime) return
-    openedAt = event.timeStamp
     // No class: that of a message is written anew when somebody has read it.
     opened?.removeAttribute('data-faux-hover')
     opened = item === opened ? null : item
     fill(opened)
     opened?.setAttribute('data-faux-hover', '')
+    // Whoever taps twice neither closes them nor presses one that has come under the finger.
+    if (opened) [event.currentTarget as Element, ...opened.querySelectorAll('.thread-tool-bar')].forEach(hold)
   }
 
-  return { pressKey, enter, point, remember, aimedAt, tap }
+  return { pressKey, enter, point, tap }
 }

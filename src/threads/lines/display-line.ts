@@ -126,8 +126,5 @@ export interface LineTools {
 /** Lines can also be drawn where there are no tools. */
 export const lineToolsKey: InjectionKey<LineTools> = Symbol('lineTools')
 
-/** To be called before a line changes its height by itself, and moves the others. */
-export const willMoveKey: InjectionKey<() => void> = Symbol('willMove')
-
 /** Given by a screen that shows the thread small, beside a list of work. */
 export const threadVariantKey: InjectionKey<'compact'> = Symbol('threadVariant')

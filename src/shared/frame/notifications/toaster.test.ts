@@ -48,17 +48,6 @@ test('what people wrote presses no button of the client', () => {
   expect(toasts()).toEqual([])
 })
 
-test('a toast that fades away stays for whoever has just caught it', async () => {
-  ToasterAPI.show('Potassium 6.1')
-  const [toast] = toasts()
-  await vi.advanceTimersByTimeAsync(ToasterAPI.NORMAL_SPEED + 400)
-  toast!.dispatchEvent(new Event('pointerdown'))
-  await vi.advanceTimersByTimeAsync(200)
-  expect(toasts()).toEqual([toast])
-  await vi.advanceTimersByTimeAsync(300)
-  expect(toasts()).toEqual([])
-})
-
 test('a call that is told of twice never rings beside itself', () => {
   for (const text of ['Tom calls', 'Tom calls again']) ToasterAPI.show(text, { key: 'call' })
   expect(texts()).toEqual(['Tom calls again'])

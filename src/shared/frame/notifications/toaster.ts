@@ -1,11 +1,12 @@
 import type { App } from 'vue'
 import { getCurrentInstance } from 'vue'
+import { clickGap } from '@/core/document-root'
 import { persist } from '@/core/persist'
 import { fieldErrorsText, sorry } from '@/core/refusal'
 import type { Envelope } from '@/core/protocol/envelope'
 import { sanitizeHTML, serverWords } from '@/core/sanitize'
 import { untilSeen } from '@/core/wait'
-import { hold, holdWithNext, letThrough, rowTime } from '../../controls/steady-presses'
+import { hold } from '../../controls/steady-presses'
 import { colorGrad, loadImg } from '../../people/avatars'
 
 export interface ToastHandle {
@@ -83,11 +84,7 @@ interface OpenToast extends ToastHandle {
   words: [kind: Kind, text: string, duration: number, options?: ToastOptions, key?: string]
 }
 
-/** It fades in half of that: whoever was about to press it must not hit what lies below. */
-const leaveDelay = 500
-
-/** When a toast went last. */
-let lastLeft = -Infinity
+const leaveDelay = 250
 
 /** It stands in the page from the start: many screen readers skip a region that comes with its text. */
 const list = document.createElement('div')
@@ -112,7 +109,11 @@ function drawAction(action: ToastAction, handle: ToastHandle): HTMLButtonElement
   button.innerHTML = text ? sanitizeHTML(text) : `<i class="${look}"></i>`
   // Whoever is writing goes on writing.
   button.addEventListener('mousedown', (event) => event.preventDefault())
-  button.addEventListener('click', (event) => action.onClick?.(event, handle))
+  button.addEventListener('click', (event) => {
+    // It may go, and something else lies below it.
+    clickGap()
+    action.onClick?.(event, handle)
+  })
   return button
 }
 
@@ -135,9 +136,7 @@ function draw(kind: Kind, markup: string, options: ToastOptions): ToastHandle {
   const remove = () => {
     if (gone) return
     gone = true
-    holdWithNext(toast)
     toast.remove()
-    lastLeft = performance.now()
     options.onComplete?.()
   }
   const handle: ToastHandle = {
@@ -151,13 +150,9 @@ function draw(kind: Kind, markup: string, options: ToastOptions): ToastHandle {
     },
   }
 
-  // Whoever has just caught it lets go of it, too.
-  toast.addEventListener('pointerdown', () => toast.matches('.toast--leaving') && handle.goAway())
   toast.append(...[options.action ?? CLOSE_ACTION].flat().map((action) => drawAction(action, handle)))
   list.append(toast)
-  // Where another has just stood, that one is meant.
-  if (performance.now() - lastLeft < rowTime) hold(toast)
-  else letThrough(toast)
+  hold(toast)
   if (!list.isConnected) document.body.append(list)
   const leaveLater = () => {
     if (options.duration && !gone) timer = setTimeout(handle.goAway, options.duration)
