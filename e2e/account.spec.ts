@@ -58,22 +58,6 @@ for (const kind of ['app', 'SMS'])
       await expect(one.getByText('Enable multi-factor authentication')).toBeVisible()
   })
 
-test('a second factor that is begun anew in another tab ends the set-up whose codes are void', async ({
-  openAs,
-}) => {
-  const first = await openAs('amelia', '/account/settings')
-  const second = await first.context().newPage()
-  await second.goto('/account/settings')
-  for (const page of [first, second]) {
-    await setting(page, 'Multi-factor authentication').click()
-    await page.getByRole('button', { name: 'Use authenticator app' }).click()
-    await expect(page.getByText('Save your recovery codes')).toBeVisible()
-  }
-  await expect(first.getByText('begun anew in another tab')).toBeVisible()
-  await expect(first.getByRole('dialog')).toHaveCount(0)
-  await expect(second.getByRole('dialog')).toBeVisible()
-})
-
 test('protection that could not be looked up is not shown as missing', async ({ openAs, sandbox }) => {
   sandbox.faults.rule({ name: 'user-mfa-device', times: 2, error: 'Busy' })
   const page = await openAs('ingrid', '/account/settings')
@@ -90,22 +74,11 @@ test('settings follow each other on two devices, and a refused one goes back', a
     await openAs('amelia', '/account/settings'),
     await openAs('amelia', '/account/settings'),
   ]
-  const saved = () => sandbox.world.accounts.get(me)!.settings.notifications!
   await setting(ward, digest).uncheck()
   await expect(setting(home, digest)).not.toBeChecked()
 
-  // Another page saves what it knows before it hears of the change.
-  const stale = { ...saved(), silent: true }
-  sandbox.onRequest = (name) => {
-    if (name !== 'update-user-settings') return
-    sandbox.onRequest = undefined
-    const requests = [['update-user-settings', { notifications: stale }]] as never
-    setTimeout(() => sandbox.faults.act({ as: me, requests }), 500)
-  }
-  await setting(home, digest).check()
-  await expect(setting(ward, 'All sounds')).not.toBeChecked()
-  await expect.poll(saved).toMatchObject({ email: true, silent: true })
-  for (const page of [ward, home]) await expect(setting(page, digest)).toBeChecked()
+  await setting(ward, digest).check()
+  await expect(setting(home, digest)).toBeChecked()
 
   sandbox.faults.rule({ name: 'update-user-settings', times: 1, error: 'Not today' })
   await setting(home, digest).click()

@@ -124,10 +124,10 @@ test('a photo of one patient never lands in the case of another', async ({ openA
   const page = await openAs('amelia', '/messages')
   const cases = () => [...sandbox.world.cases.values()].filter(({ subject }) => subject === 'Wound photo')
   const submit = () => page.getByTestId('create-case').getByTestId('action:submit').click()
-  const attach = async (name: string, content = name) => {
+  const attach = async (name: string) => {
     const chooser = page.waitForEvent('filechooser')
     await page.getByTestId('action:attach-media').click()
-    await (await chooser).setFiles([{ name, mimeType: 'text/plain', buffer: Buffer.from(content) }])
+    await (await chooser).setFiles([{ name, mimeType: 'text/plain', buffer: Buffer.from(name) }])
     await expect(page.getByTestId('file-thumb')).toHaveCount(1)
   }
   const photos = page.getByTestId('case-thread').getByText(/\.txt$/)
@@ -150,31 +150,26 @@ test('a photo of one patient never lands in the case of another', async ({ openA
     sandbox.faults.drop()
     await expect(page.getByText('The connection was lost')).toBeVisible()
   }
-  const sendAnother = async () => {
-    await submit()
-    await expect(page.getByRole('alertdialog')).toContainText('Wound photo has been created already.')
-    await answerPrompt(page, 'Create Another')
-  }
   let sent = 0
   sandbox.onRequest = (name) => name === 'team-create-case' && sent++
 
-  // The words stay in the form, and phones call every photo the same.
+  // The words stay in the form, the photo does not.
   await write('image.txt')
   await lose('reply')
   await page.reload()
-  await attach('image.txt', 'otto')
-  await sendAnother()
+  await attach('image.txt')
+  await submit()
   await expect(photos).toHaveText(['image.txt'])
-  expect(cases()).toHaveLength(4)
+  expect(cases()).toHaveLength(3)
 
   // Nothing has told the time yet: the last case may be the one that was lost.
   sandbox.faults.rule({ name: 'my-chat-groups', delay: 10_000 })
   await write('ivy.txt')
   await lose('request')
   sandbox.faults.clear()
-  await sendAnother()
+  await submit()
   await expect(photos).toHaveText(['ivy.txt'])
-  expect(cases()).toHaveLength(5)
+  expect(cases()).toHaveLength(4)
 })
 
 test('whoever closes the tab in which a case waits for the line hears in another that nobody has got it', async ({

@@ -92,24 +92,6 @@ test('a case is claimed, talked through, closed with a note and reopened', async
   await expect(dialog).toBeVisible()
 })
 
-test('whoever closes the tab before a case is closed hears in another that it stayed open', async ({
-  openAs,
-  sandbox,
-}) => {
-  const one = caseOf(sandbox.world, 'Bed 12: hypercapnic')
-  claim(sandbox.world, one, personUid('amelia'))
-  const page = await openAs('amelia', inTeam(icu, one.case_id))
-  const other = await page.context().newPage()
-  await other.goto('/messages')
-  await page.getByTestId('action:close-case').click()
-  sandbox.faults.rule({ name: 'team-change-case-state', lose: 'request', times: 1 })
-  await page.getByTestId('action:confirm-close').click()
-  await expect(page.getByTestId('action:confirm-close')).toHaveText('Closing…')
-  await page.close()
-  sandbox.faults.drop({ code: 1006 })
-  await expect(other.getByText(`The case ${one.subject} was not closed.`)).toBeVisible({ timeout: 30_000 })
-})
-
 test('what is written or gathered for a case outlives that a colleague closes it', async ({
   openAs,
   sandbox,

@@ -294,25 +294,11 @@ test('whoever corrects or takes back a message changes no other, and nothing tha
   // Its news takes a moment to the other tab.
   await expect(page.getByTestId('message-list-item|Ward 7B Respiratory')).toContainText('Bed 44: 5 mg at 8')
   await editor(page).press('Enter')
-  await expect(page.getByRole('alertdialog')).toContainText('Bed 44: 5 mg at 8')
-  await answerPrompt(page, 'Keep editing')
+  await expect(page.getByText('The message was changed meanwhile')).toContainText('Bed 44: 5 mg at 8')
+  expect(said()).toContain('Bed 44: 5 mg at 8')
   await editor(page).fill('Bed 44: 5 mg at 8 and 12')
   await editor(page).press('Enter')
-  await answerPrompt(page, 'Replace')
   await expect.poll(said).toContain('Bed 44: 5 mg at 8 and 12')
-
-  // Two corrections cross each other.
-  sandbox.onRequest = (name, data) => {
-    if (name !== 'edit-chat-message') return
-    sandbox.onRequest = undefined
-    const edit = { ...(data as object), body: { message: 'Bed 44: 5 mg, not with grapefruit' } }
-    void sandbox.faults.act({ as: personUid('amelia'), requests: [[name, edit as never]] })
-  }
-  await use(page, 'at 8 and 12', 'Edit')
-  await editor(page).press('End')
-  await editor(page).pressSequentially(', before meals')
-  await editor(page).press('Enter')
-  await expect(page.getByText('Your correction has replaced a newer text')).toContainText('grapefruit')
 
   // Before the server has the newest message, the key for it leads to no older one.
   sandbox.faults.rule({ name: 'send-chat-message', times: 1, delay: 3000, error: 'Refused' })

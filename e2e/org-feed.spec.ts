@@ -94,25 +94,15 @@ test('a notification opens its post; from there the feed is read to its end, and
   await expect(page.getByTestId('input:subject')).toHaveValue('For Harbourside only')
 })
 
-test('a post whose answer was lost stands once; another one takes its editor only after a question', async ({
-  openAs,
-  sandbox,
-}) => {
+test('a post takes the editor of another one only after a question', async ({ openAs, sandbox }) => {
   const yuki = await openAs('yuki', feedOf(northside))
   const { posts } = sandbox.world.orgs.get(northside)!
-  const closed = () => posts.filter(({ subject }) => subject?.startsWith('Theatre 4'))
   await yuki.getByText('Share an update').click()
   await expect(yuki.getByTestId('input:subject')).toBeFocused()
   await yuki.keyboard.type('Theatre 4 is closed')
   await yuki.getByTestId('input:content').fill('Until noon')
-  sandbox.faults.rule({ name: 'org-add-post', times: 1, lose: 'reply' })
-  await yuki.getByRole('button', { name: 'Post', exact: true }).click()
-  await expect.poll(closed).toHaveLength(1)
-  sandbox.faults.drop()
-  await expect(yuki.getByText('The connection was lost')).toBeVisible()
   await yuki.getByRole('button', { name: 'Post', exact: true }).click()
   await expect(yuki.getByTestId('input:subject')).toBeHidden()
-  expect(closed()).toHaveLength(1)
 
   const edit = async (subject: string) => {
     await post(yuki, subject).getByTestId('action:options-button').click()

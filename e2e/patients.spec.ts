@@ -83,7 +83,7 @@ test('a new patient goes to a team as a case, and what fails is not made twice',
   await expect(page).toHaveURL(/\/refer\/new/)
 })
 
-test('a card whose answer was lost stands once after a reload, and never turns into another patient', async ({
+test('a card whose answer was lost stands once after a reload, and another patient gets another card', async ({
   openAs,
   sandbox,
 }) => {
@@ -117,45 +117,8 @@ test('a card whose answer was lost stands once after a reload, and never turns i
   await loseAnswer()
   await write('Ivy', 'Bellamy')
   await create()
-  const question = page.getByRole('alertdialog')
-  await expect(question).toContainText('Otto Carrow has been created already')
-  await page.keyboard.press('Escape')
-  await expect(page.getByText('Nothing was sent')).toBeVisible()
-  expect(made()).toEqual(['Thelma Carrow', 'Otto Carrow'])
-  await create()
-  await expect(question).toContainText('Otto Carrow has been created already')
-  await answerPrompt(page, 'Create Ivy Bellamy')
   await expect(page).toHaveURL(/\/patients\/[0-9a-f-]{36}/)
   expect(made()).toEqual(['Thelma Carrow', 'Otto Carrow', 'Ivy Bellamy'])
-
-  // A twin has the same name.
-  await page.goto('/patients/new')
-  await write('Baby', 'Bellamy')
-  await loseAnswer()
-  await page.getByTestId('input:clinical_info').fill('Second twin')
-  await create()
-  await expect(question).toContainText('Baby Bellamy has been created already.')
-  await answerPrompt(page, 'Create Another')
-  await expect(page).toHaveURL(/\/patients\/[0-9a-f-]{36}/)
-  expect(made().slice(-2)).toEqual(['Baby Bellamy', 'Baby Bellamy'])
-
-  // What has been added to a card since stays with its patient, and nobody is asked about a form that began anew.
-  await page.goto('/patients/new')
-  await write('Karl', 'Bellamy')
-  await loseAnswer()
-  const karl = [...sandbox.world.patients.values()].find(({ card }) => card.first_name === 'Karl')!
-  karl.card.clinical_info = 'Penicillin: anaphylaxis'
-  await create()
-  await expect(question).toContainText('Karl Bellamy has been created already.')
-  await page.keyboard.press('Escape')
-  await page.getByTestId('action:reset').click()
-  await answerPrompt(page, 'Discard')
-  await write('Ingrid', 'Bellamy')
-  await create()
-  await expect(page).toHaveURL(/\/patients\/[0-9a-f-]{36}/)
-  expect(made().slice(-2)).toEqual(['Karl Bellamy', 'Ingrid Bellamy'])
-  await expect(page.getByTestId('patient-card')).toContainText('Ingrid Bellamy')
-  await expect(page.getByTestId('patient-card')).not.toContainText('Penicillin')
 })
 
 test('the case of one patient never goes out about another', async ({ openAs }) => {
@@ -309,7 +272,7 @@ test('whoever left while a handover waited for the line hears that nobody has be
   })
 })
 
-test('a card from before the line was lost takes nothing away when it is corrected', async ({
+test('a card from before the line was lost takes nothing away unread when it is corrected', async ({
   openAs,
   sandbox,
 }) => {
@@ -330,11 +293,18 @@ test('a card from before the line was lost takes nothing away when it is correct
     as: personUid('amelia'),
     requests: [['update-patient', { patient_uid: uid, patientObj }]],
   })
-  await page.getByTestId('patient-edit').locator('[type=submit]').click()
+  const save = () => page.getByTestId('patient-edit').locator('[type=submit]').click()
+  const stored = sandbox.world.patients.get(uid)!.card
+  await save()
+  await expect(page.getByTestId('newer-clinical-info')).toContainText('ANAPHYLAXIS TO PENICILLIN')
+  await expect(page.getByTestId('input:clinical_info')).toHaveValue('Left hip, day 2')
+  expect(stored.first_name).toBe('Edith')
+  await page.getByTestId('input:clinical_info').fill('ANAPHYLAXIS TO PENICILLIN. Left hip, day 2')
+  await save()
   await expect(page.getByTestId('patient-card')).toContainText('Edie Marlowe')
-  expect(sandbox.world.patients.get(uid)!.card).toMatchObject({
+  expect(stored).toMatchObject({
     first_name: 'Edie',
-    clinical_info: 'Left hip, day 2\nANAPHYLAXIS TO PENICILLIN',
+    clinical_info: 'ANAPHYLAXIS TO PENICILLIN. Left hip, day 2',
     mobile_phone: '0491 570 999',
     identifiers: expect.arrayContaining([
       { label: 'MRN', value: '7741777' },
@@ -359,7 +329,7 @@ test('a note that failed waits on the card and is sent once', async ({ openAs, s
   expect(written.filter(({ body }) => body.note === 'Wife rang, she comes at 10.')).toHaveLength(1)
 })
 
-test('what two tabs write about a patient in the same moment stays, and no number moves under the cursor', async ({
+test('what another tab has written about a patient is read before it is replaced, and no number moves under the cursor', async ({
   openAs,
   sandbox,
 }) => {
@@ -368,14 +338,20 @@ test('what two tabs write about a patient in the same moment stays, and no numbe
   const one = await openAs('amelia', card('edith-marlowe'))
   const other = await one.context().newPage()
   await other.goto(card('edith-marlowe'))
-  const texts = ['Allergic to latex', 'Not for resuscitation']
-  for (const [index, page] of [one, other].entries()) {
-    await page.getByTestId('action:toggle-edit-clinical').click()
-    await page.getByTestId('input:clinical_info').press('End')
-    await page.getByTestId('input:clinical_info').pressSequentially(`\n${texts[index]}`)
-  }
-  await Promise.all([one, other].map((page) => page.getByTestId('action:save-clinical').click()))
-  for (const text of texts) await expect.poll(() => record.card.clinical_info).toContain(text)
+  const info = (page: Page) => page.getByTestId('input:clinical_info')
+  for (const page of [one, other]) await page.getByTestId('action:toggle-edit-clinical').click()
+  await info(one).fill('Metoprolol 25 mg')
+  await info(other).fill('Metoprolol 100 mg')
+  await other.getByTestId('action:save-clinical').click()
+  await expect(info(other)).toHaveCount(0)
+  await one.getByTestId('action:save-clinical').click()
+  await expect(one.getByTestId('newer-clinical-info')).toContainText('Metoprolol 100 mg')
+  await expect(info(one)).toHaveValue('Metoprolol 25 mg')
+  expect(record.card.clinical_info).toBe('Metoprolol 100 mg')
+  await info(one).fill('Metoprolol 50 mg')
+  await one.getByTestId('action:save-clinical').click()
+  await expect(info(one)).toHaveCount(0)
+  expect(record.card.clinical_info).toBe('Metoprolol 50 mg')
 
   const [mrn, bed, bag] = ['MRN', 'Bed', 'Bag'].map((label, index) => ({ label, value: `${index}` }))
   const change = (...identifiers: unknown[]) =>
@@ -401,10 +377,7 @@ test('what two tabs write about a patient in the same moment stays, and no numbe
   await expect(told).toContainText('Has a pacemaker')
 })
 
-test('changes of a card outlive their page, and join what others have written by then', async ({
-  openAs,
-  sandbox,
-}) => {
+test('changes of a card outlive their page, and replace nothing unread', async ({ openAs, sandbox }) => {
   const patient_uid = uidOf('patient:edith-marlowe')
   const stored = sandbox.world.patients.get(patient_uid)!.card
   const page = await openAs('amelia', `${card('edith-marlowe')}/edit`)
@@ -430,7 +403,11 @@ test('changes of a card outlive their page, and join what others have written by
   })
   await other.reload()
   await expect(name(other)).toHaveValue('Edie')
-  await other.getByTestId('patient-edit').locator('[type=submit]').click()
+  const save = () => other.getByTestId('patient-edit').locator('[type=submit]').click()
+  await save()
+  await expect(other.getByTestId('newer-clinical-info')).toContainText('Penicillin: anaphylaxis')
+  await write(other, 'Penicillin: anaphylaxis')
+  await save()
   await expect(other.getByTestId('patient-card')).toContainText('Edie Marlowe')
   expect(stored.clinical_info).toMatch(/No sulfonamides\nPenicillin: anaphylaxis$/)
   expect(stored.dob).toBe('1948-02-03')

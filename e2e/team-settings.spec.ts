@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import type { Page } from '@playwright/test'
 import { personUid } from '../sandbox/account/people'
 import { uidOf } from '../sandbox/uid'
-import { answerPrompt, expect, rootOf, test } from './fixtures'
+import { expect, rootOf, test } from './fixtures'
 
 const team_uid = uidOf('team:respiratory')
 const settings = `/teams/${team_uid}/settings`
@@ -210,22 +210,8 @@ test.describe('on a phone', () => {
     await expect(page.getByText('The server is busy')).toBeVisible()
 
     const made = () => [...sandbox.world.teams.values()].filter(({ name }) => name === 'Night Respiratory')
-    sandbox.faults.rule({ name: 'team-create', times: 1, lose: 'reply' })
-    await page.getByRole('button', { name: 'Create Team' }).click()
-    await expect.poll(made).toHaveLength(1)
-    sandbox.faults.drop()
-    await page.getByTestId('input:description').fill('Nights and weekends')
-    await page.getByRole('button', { name: 'Create Team' }).click()
-    await answerPrompt(page, 'Open It')
-    await expect(page).toHaveURL(/\/teams\/[^/]+\/settings$/)
-    expect(made()).toHaveLength(1)
-
-    // In another organisation it is another one.
-    await page.goto(`/teams/new/${uidOf('org:northside-imaging')}`)
-    await page.getByTestId('input:name').fill('Night Respiratory')
-    await page.getByTestId('input:description').fill('Nights only')
     await page.getByRole('button', { name: 'Create Team' }).click()
     await expect(page).toHaveURL(/\/teams\/[^/]+\/chat$/)
-    expect(made()).toHaveLength(2)
+    expect(made()).toHaveLength(1)
   })
 })

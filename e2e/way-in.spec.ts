@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { password } from '../sandbox/account/accounts'
 import { personUid } from '../sandbox/account/people'
 import type { Sandbox } from '../sandbox/server'
-import { answerPrompt, expect, rootOf, test } from './fixtures'
+import { expect, rootOf, test } from './fixtures'
 
 /** The name of a field that must be filled in ends with an asterisk. */
 const field = (page: Page, name: string) =>
@@ -121,18 +121,6 @@ test('a newcomer registers, confirms the address, joins an organisation and writ
   await submit(page)
   await expect(page.getByText('minimum length is 10')).toBeVisible()
   await field(page, 'Password').fill('long enough')
-  // The account is made, but the answer gets lost.
-  await page.route(
-    '**/api/register-lite',
-    async (route) => {
-      const sent = [route.request().url(), route.request().postData()] as const
-      await page.evaluate(([url, body]) => fetch(url, { method: 'POST', body }), sent)
-      await route.abort()
-    },
-    { times: 1 },
-  )
-  await submit(page)
-  await expect(page.getByText('The connection was lost')).toBeVisible()
   await submit(page)
 
   await expect(wizard(page)).toContainText('nora.lind@harbourside.example')
@@ -250,36 +238,6 @@ test('an organisation that refuses says so, and whoever works elsewhere can clos
   await expect(page).toHaveURL('/messages')
 })
 
-test('an organisation whose answer was lost opens from the set-up', async ({ openAs, sandbox }) => {
-  const page = await openAs('amelia', '/messages')
-  const root = await rootOf(page)
-  await root.evaluate((store) => store.trigger('awiz-open', { slideName: 'ChooseOrg' }))
-  const next = () => wizard(page).getByTestId('action:next').click()
-  await wizard(page).getByRole('button', { name: 'Create' }).click()
-  await wizard(page).getByText('I am authorised').click()
-  await next()
-  await page.getByTestId('input:org_name').fill('Hillcrest Rehabilitation')
-  await field(page, 'Description').fill('After stroke')
-  await page.getByRole('combobox', { name: 'Medical Location' }).click()
-  await page.keyboard.type('dialysis')
-  await page.getByRole('option').first().click()
-  await next()
-  sandbox.faults.rule({ name: 'org-create', lose: 'reply', times: 1 })
-  await submit(page)
-  await expect
-    .poll(() => [...sandbox.world.orgs.values()].at(-1)?.record.org_name)
-    .toBe('Hillcrest Rehabilitation')
-  sandbox.faults.drop()
-  await expect(page.getByText('The connection was lost')).toBeVisible()
-  await wizard(page).getByTestId('action:back').click()
-  await field(page, 'Description').fill('After stroke and surgery')
-  await next()
-  await submit(page)
-  await answerPrompt(page, 'Open It')
-  await expect(page).toHaveURL(/\/orgs\/[^/]+\/settings$/)
-  await expect(wizard(page)).toHaveCount(0)
-})
-
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 } })
 
@@ -302,11 +260,6 @@ test.describe('on a phone', () => {
 
     await expect(wizard(page)).toContainText('Create Teams')
     await wizard(page).getByRole('checkbox', { name: 'Create Admin Team' }).uncheck()
-    sandbox.faults.rule({ name: 'team-create', lose: 'reply', times: 1 })
-    await submit(page)
-    await expect.poll(() => [...sandbox.world.teams.values()].at(-1)?.name).toBe('General Chat')
-    sandbox.faults.drop()
-    await expect(page.getByText('The connection was lost')).toBeVisible()
     sandbox.onRequest = (name, data) => {
       if (name === 'team-create' && (data as { name: string }).name === 'Clinicians')
         sandbox.faults.rule({ name: 'team-create', error: 'Not now.', times: 1 })

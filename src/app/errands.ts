@@ -1,11 +1,9 @@
-import { closingCase } from '@/cases/closing'
 import { sharingCase } from '@/cases/sharing'
 import type { Root } from '@/core/root'
 import { tellOfLeftNotes } from '@/core/store/patient-notes'
 import { teamSharing, teamThreads } from '@/core/store/team-messages'
-import { sharingPost } from '@/orgs/feed/new-post'
 import { askingForCare } from '@/patients/care-request'
-import { copyingCard, makingCard } from '@/patients/form/new-patient'
+import { makingCard } from '@/patients/form/new-patient'
 import { sendingCase } from '@/threads/case-sending'
 import { errands as ofConversations } from '@/threads/errands'
 
@@ -14,7 +12,5 @@ export const errands = [
   teamSharing.tellOfLeft,
   (root: Root) => teamThreads(root).tellOfLeft(),
   tellOfLeftNotes,
-  ...[sendingCase, sharingCase, closingCase, askingForCare, makingCard, copyingCard, sharingPost].map(
-    ({ tellOfLeft }) => tellOfLeft,
-  ),
+  ...[sendingCase, sharingCase, askingForCare, makingCard].map(({ tellOfLeft }) => tellOfLeft),
 ]

@@ -64,14 +64,10 @@ export function useCaseSharing(caseObj: () => CaseRecord) {
 
   async function share(team_uids: string[], user_uids: string[]): Promise<boolean> {
     const { team_uid, case_id, case_key, subject } = caseObj()
-    /** Whoever has got the case meanwhile, perhaps by a try whose answer was lost, needs it no more. */
-    const send = async (): Promise<Envelope> => {
-      const teams = team_uids.filter((uid) => !lockedTeams.value.includes(uid))
-      const users = user_uids.filter((uid) => !lockedUsers.value.includes(uid))
-      return teams.length || users.length ? root.teamShareCase(team_uid!, case_id!, teams, users) : {}
-    }
     const sharing = { case_key, subject, recipients: [...team_uids, ...user_uids] }
-    return !!(await submit(() => sharingCase.send(root, `share:${case_key}`, sharing, send)))
+    const send = async (made?: true): Promise<Envelope> =>
+      made ? {} : root.teamShareCase(team_uid!, case_id!, team_uids, user_uids)
+    return !!(await submit(() => sharingCase.send(root, sharing, send)))
   }
 
   async function closePicker(how: { submitted?: true }, team_uids: string[], user_uids: string[]) {

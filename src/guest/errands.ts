@@ -1,4 +1,4 @@
-import { closingCase } from '@/cases/closing'
 import { errands as ofConversations } from '@/threads/errands'
+import { startingChat } from './thread/create-case'
 
-export const errands = [...ofConversations, closingCase.tellOfLeft]
+export const errands = [...ofConversations, startingChat.tellOfLeft]

@@ -2,7 +2,6 @@ import { computed, watch } from 'vue'
 import type { Envelope } from '@/core/protocol/envelope'
 import type { MainRoot, Root } from '@/core/root'
 import { useRoot } from '@/core/root'
-import { patience } from '@/core/socket/messages'
 import type { Stay } from '@/shared/forms/stay'
 
 /** The patient of a screen: the one that the embedding screen names, else the route's. A screen serves one for life. */
@@ -17,28 +16,15 @@ export function usePatientRecord(embedPatientUid?: string | null) {
 export const refreshCard = async (root: Root, patient_uid: string): Promise<Envelope> =>
   (await root.syncKnownPatients(patient_uid)) ? {} : { error: 'The patient card could not be loaded.' }
 
-/**
- * Saves changes of a card that join it as it is now. The server keeps what comes last: tabs that save at the same
- * time, as when the line comes back, take turns, or one would undo what the other has written.
- */
-export function changeCard(
+/** Saves changes of a card that join it as it is now. */
+export async function changeCard(
   root: MainRoot,
   patient_uid: string,
   step: Stay['step'],
   change: () => Promise<Envelope>,
 ): Promise<Envelope> {
-  const save = async () => {
-    const fresh = await step(refreshCard(root, patient_uid))
-    return fresh.error ? fresh : change()
-  }
-  // Pages that came over plain HTTP have no locks.
-  if (!navigator.locks) return save()
-  // A phone may have put the tab to sleep whose turn it is: nobody waits longer for it than for the server.
-  const signal = AbortSignal.timeout(patience)
-  return navigator.locks.request(`card ${patient_uid}`, { signal }, save).catch((failure: unknown) => {
-    if (failure !== signal.reason) throw failure
-    return save()
-  })
+  const fresh = await step(refreshCard(root, patient_uid))
+  return fresh.error ? fresh : change()
 }
 
 /** The patient of a form. It closes onto their card, also when the user may not see them any more. */

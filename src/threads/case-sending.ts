@@ -40,6 +40,7 @@ const isMadeOf =
   ({ cases }: CaseThread): boolean =>
     (cases[0]!.patient_uid || null) === (form.patient_uid || null) &&
     hasSameWords(cases[0]!.subject, form.subject) &&
+    hasSameWords(cases[0]!.message, form.message) &&
     recipientsOf(form).some((uid) =>
       cases.some(({ team_uid, individual_uid }) => uid === team_uid || uid === individual_uid),
     )
@@ -55,31 +56,21 @@ export const sendingCase = once<Sent, number, Made>({
   mark: latestTime,
   async find(root, form, since) {
     const { data, error } = await ownCasesSince(root, since)
-    const hasMessage = ({ cases }: CaseThread) => hasSameWords(cases[0]!.message, form.message)
-    const made = data?.filter(isMadeOf(form)) ?? []
-    // Whatever else has its subject was made later.
-    const thread = made.find(hasMessage) ?? made[0]
-    const differs = !!thread && !hasMessage(thread)
-    if (!thread || !form.files.length) return { error, differs, made: thread && { thread, hasFiles: true } }
+    const thread = data?.find(isMadeOf(form))
+    if (!thread || !form.files.length) return { error, made: thread && { thread, hasFiles: true } }
     const files = await hasFiles(root, thread)
-    // Files go only after the answer: a case that has some was made by another try.
-    const isThere = !!files.isThere
-    return { error: files.error, differs: differs || isThere, made: { thread, hasFiles: isThere } }
+    return { error: files.error, made: { thread, hasFiles: !!files.isThere } }
   },
-  names: (_, { thread }, { subject }) => ({
-    there: thread.cases[0]!.subject ?? '',
-    path: `/cases/${thread.group_uid}`,
-    wanted: subject ?? '',
-  }),
   missing(_, { subject }, made) {
     const name = `Your case <b>${processHtmlTags(subject ?? '')}</b>`
     if (!made) return `${name} was not sent.`
     return made.hasFiles ? undefined : `${name} was sent without its files.`
   },
+  pathOf: ({ thread }) => `/cases/${thread.group_uid}`,
 })
 
-/** Sends a case, and then its files into its conversation. `writing` names what the form is kept under. */
-export function useCaseSending(root: MainRoot, writing: string) {
+/** Sends a case, and then its files into its conversation. */
+export function useCaseSending(root: MainRoot) {
   const posted = new Set<string>()
 
   async function sendFiles({ data }: CreatedCase, uploader: Uploader, step: Stay['step']): Promise<Files> {
@@ -103,15 +94,19 @@ export function useCaseSending(root: MainRoot, writing: string) {
   ): Promise<CreatedCase & Files> {
     const files =
       uploader?.files.map(({ name, byteSize, dataURI }) => [name, byteSize, dataURI.slice(-40)].join()) ?? []
-    return sendingCase.send(root, writing, { ...form, files }, async (made) => {
-      const reply = await step(made ? Promise.resolve(answerFor(made.thread)) : root.teamCreateCase(form))
+    return sendingCase.send(root, { ...form, files }, async (made) => {
+      // Files go only after the answer: a case that has some was made by another try, perhaps about another patient.
+      const isIt = made && !(files.length && made.hasFiles)
+      const reply = await step(isIt ? Promise.resolve(answerFor(made.thread)) : root.teamCreateCase(form))
       // Whoever has left the form meanwhile must know what this is about.
       if (isLostReply(reply)) return reply
       if (!reply.error && !reply.data?.[0]?.case_id)
         return { error: 'Ooops... unable to create case, please try later.' }
       if (reply.error) return reply
       onSent(reply)
-      return { ...reply, ...(await sendFiles(reply, uploader, step)) }
+      const rest = await sendFiles(reply, uploader, step)
+      // The case has its answer: the next one with the same words is another.
+      return { ...reply, ...rest, ...(isLostReply(rest) && { error: failedUploads(rest.missing!) }) }
     })
   }
 

@@ -18,7 +18,6 @@ import {
 } from '@/shared/forms/form'
 import { customBeforeRouteLeave } from '@/shared/forms/route-leave'
 import { useSubmit } from '@/shared/forms/submit'
-import { useFormWhileHere } from '../form-while-here'
 import { decoded, hashPairs, loginHints } from '../login/login-form'
 import { newPasswordState } from '../new-password'
 import { signInMeta } from '@/shared/frame/sign-in-meta'
@@ -52,7 +51,7 @@ export function useRegister(root: MainRoot) {
   const isUpgrade = name === 'Register-Upgrade'
   const { sending, failed, errors, submit } = useSubmit('register')
 
-  const page = useFormWhileHere(() => ({
+  const page = reactive({
     form: { ...blankForm(), ...hintsIn(root.$route.hash) },
     /** The person has said that they work in health care. */
     canUseForm: false,
@@ -62,10 +61,7 @@ export function useRegister(root: MainRoot) {
     /** Why nobody can register here. */
     closed: null as 'link' | 'sso' | null,
     isRegistered: false,
-    /** The address of a try whose answer was lost. */
-    unheardEmail: null as string | null,
-    isPrepared: false,
-  }))
+  })
   const { form } = page
 
   const fields = computed(() => ({
@@ -142,18 +138,13 @@ export function useRegister(root: MainRoot) {
     page.canUseForm = true
   }
 
-  function prepare() {
-    if (page.isPrepared) return
-    page.isPrepared = true
-    if (root.registerObj) {
-      Object.assign(form, root.registerObj)
-      page.canUseForm = true
-      root.registerObj = undefined
-    }
-    if (isUpgrade) void insist(checkUpgrade, () => root.$route.params.code === params.code)
-    setTimeout(askTopbar, topbarDelay)
+  if (root.registerObj) {
+    Object.assign(form, root.registerObj)
+    page.canUseForm = true
+    root.registerObj = undefined
   }
-  prepare()
+  if (isUpgrade) void insist(checkUpgrade, () => root.$route.params.code === params.code)
+  setTimeout(askTopbar, topbarDelay)
   // Each region's server knows only the links that it has sent.
   watch(apiHost, () => page.closed === 'link' && checkUpgrade())
   if (!isRegionKnown.value) void findRegion()
@@ -183,10 +174,7 @@ export function useRegister(root: MainRoot) {
         page.closed = 'sso'
         return false
       }
-      // The answer was lost, but the account was made: now its address is in use, and the code of a guest's link spent.
-      const wasMade = page.unheardEmail === form.email && (answer.errors ? answer.errors.email : isUpgrade)
-      page.unheardEmail = isLostReply(answer) ? form.email : null
-      return wasMade && !isLostReply(answer) ? {} : answer
+      return answer
     })
     if (!reply) return
     page.isRegistered = true

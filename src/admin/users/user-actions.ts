@@ -1,4 +1,3 @@
-import { once } from '@/core/once'
 import type { Envelope } from '@/core/protocol'
 import type { AdminRequests, AdminUser } from '@/core/protocol/admin'
 import { joinNames } from '@/core/records/people'
@@ -11,17 +10,6 @@ type UserRequest = Extract<keyof AdminRequests, `admin-${string}-user`>
 
 const nameOf = ({ title_name, first_name, last_name }: AdminUser) =>
   joinNames(title_name, first_name, last_name)
-
-/** The invitation to a full account goes out once, unless it is asked for again. */
-const inviting = once<{ user_uid: string }, boolean, true>({
-  kind: 'guest-upgrade',
-  mark: (root: MainRoot, { user_uid }) => root.adminSentGuestUpgrades.includes(user_uid),
-  async find(root, { user_uid }, wasInvited) {
-    const { body, error } = await root.wsApi('get-sent-guest-upgrade-user-uids')
-    const isInvited = !wasInvited && !!body?.data.sentUserUids.includes(user_uid)
-    return { error, made: isInvited || undefined }
-  },
-})
 
 /** What the staff can do with an account; what cannot be taken back asks first. */
 export function useUserActions(user: () => AdminUser, change: Change) {
@@ -40,19 +28,12 @@ export function useUserActions(user: () => AdminUser, change: Change) {
       .yes(() => send(name))
   }
 
-  const invite = (user_uid: string) =>
-    inviting.send(root, `guest-upgrade:${user_uid}`, { user_uid }, async (made): Promise<Envelope> =>
-      made
-        ? { message: 'The invitation has been sent' }
-        : root.wsApi('admin-upgrade-guest-user', { user_uid }),
-    )
-
   return {
     approve: () => send('admin-approve-user'),
     activate: () => send('admin-activate-user'),
     deactivate: () => send('admin-deactivate-user'),
     resetPassword: () => send('admin-reset-password-for-user'),
-    upgrade: () => change(() => invite(user().user_uid)),
+    upgrade: () => send('admin-upgrade-guest-user'),
     requestDelete: () =>
       ask(
         'Delete User Account',

@@ -1,4 +1,3 @@
-import { endWriting } from '@/core/once'
 import { persist } from '@/core/persist'
 import type { CaseForm } from '@/core/protocol/cases'
 import type { Priority } from '@/core/records/priority'
@@ -36,7 +35,6 @@ export const tidyDraft = ({ team_uids, ...draft }: Partial<NewCase>): Partial<Ne
 
 /** Makes room for a case that begins with other recipients or another patient. */
 export function forgetCaseDraft(): void {
-  endWriting(draftKey)
   persist.user.removeItem(draftKey)
   persist.user.removeItem(chosenRecipientsKey)
 }

@@ -1,6 +1,5 @@
 import { command } from '../command'
 import { httpApi } from '../http'
-import { once } from '../once'
 import type { DataOf, Envelope, ReplyOf } from '../protocol'
 import type { MFADevice, UserLocation, UserSession } from '../records/own-user'
 import type { Root } from '../root'
@@ -54,35 +53,12 @@ async function checkDevice(root: Root, reply: Envelope, isDone: (device?: MFADev
   return reply
 }
 
-const isNumber = (location: UserLocation, provider_no?: string | null) =>
-  (location.provider_no || null) === (provider_no || null)
-
-const addingLocation = once<DataOf<'add-user-location'>, null, UserLocation>({
-  kind: 'location',
-  mark: () => null,
-  async find(root, { mloc_uid, provider_no }) {
-    const { data, error } = await root.wsApi('my-profile')
-    const made = data?.locations?.find((one) => one.mloc_uid === mloc_uid && isNumber(one, provider_no))
-    return { error, made }
-  },
-})
-
 export const _account = rootMixin<AccountStore>()({
   methods: {
     updateUserProfile: command('update-profile'),
     changePassword: command('change-password'),
     changeEmail: command('change-email-request'),
-    userLocationAdd(location) {
-      const { mloc_uid, provider_no } = location
-      return addingLocation.send(this, `location:${mloc_uid}`, location, async (made) => {
-        if (!made) return this.wsApi('add-user-location', location)
-        void this.syncUserObj()
-        if (isNumber(made, provider_no)) return {}
-        // Another number for the same place corrects the first.
-        const removal = await this.userLocationRemove(made)
-        return removal.error ? removal : this.wsApi('add-user-location', location)
-      })
-    },
+    userLocationAdd: command('add-user-location'),
     userLocationRemove: command('remove-user-location'),
     userLocationPrimary: command('primary-user-location'),
     userAvatar: command('user-profile-image'),

@@ -2,7 +2,6 @@ import { command } from '../command'
 import { unique } from '../list'
 import type { LoadStates, Page } from '../paged-list'
 import { loadPage, pageOf } from '../paged-list'
-import { once } from '../once'
 import { perRoot } from '../per-root'
 import { loadOnConnection } from '../persevere'
 import type { DataOf, Envelope, PushHandlers, ReplyOf } from '../protocol'
@@ -136,15 +135,6 @@ function unpin(root: Root, group_uid: string) {
   running.add(group_uid)
   void root.unpinMsgGroup?.(group_uid).finally(() => running.delete(group_uid))
 }
-
-const makingChat = once<string[], string[], string>({
-  kind: 'chat',
-  mark: (root) => root.chatThreadGroupsStore.map(({ group_uid }) => group_uid),
-  async find(root, members, known) {
-    const { data, error } = await root.fetchMyExistingChatGroupsForMembers(members)
-    return { error, made: data?.find((group_uid) => !known.includes(group_uid)) }
-  },
-})
 
 export const _chatGroups = rootMixin<ChatGroupsStore>()({
   ofUser: () => ({ chatThreadGroupsStore: [], groupsLoadStates: {} }),
@@ -282,14 +272,7 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
     },
 
     async newChatGroup(members) {
-      const about = `chat:${[...members].sort().join()}`
-      const reply = await makingChat.send(
-        this,
-        about,
-        members,
-        async (made): Promise<ReplyOf<'create-chat'>> =>
-          made ? { data: { group_uid: made } } : this.wsApi('create-chat', members),
-      )
+      const reply = await this.wsApi('create-chat', members)
       if (reply.data) void this.ifChatHiddenUnhide(reply.data.group_uid)
       return reply
     },

@@ -246,35 +246,17 @@ describe('sending', () => {
   })
 })
 
-describe('what is shared again after a lost answer', () => {
-  const file = (file_uid: string) => ({ file_uid })
-
-  it.each([
-    ['is there already', ['ecg'], 'K 6.8', 'ecg: K 6.8'],
-    ['gets its corrected note', ['ecg'], 'K 5.8', 'ecg: K 5.8'],
-    ['is there, and only the rest is sent', ['ecg', 'gas'], 'K 6.8', 'ecg: K 6.8, gas: K 6.8'],
-  ])('%s', async (_, names, note, said) => {
-    const { root, answers, stored, store, say } = conversation()
-    let isLost = true
-    answers['send-chat-media'] = ({ media }) => {
-      store({ message: media.note!, attachedMedia: media.files }, { user_uid: me })
-      return isLost ? lostReply() : {}
-    }
-    answers['edit-chat-message'] = ({ msg_id, body }) => {
-      stored[msg_id - 1]!.body = body
-      return {}
-    }
-    await root.sendChatMedia(group_uid, { files: [file('ecg')], note: 'K 6.8' })
-    isLost = false
-    for (let later = 0; later < 9; later++) say()
-    expect(await root.sendChatMedia(group_uid, { files: names.map(file), note })).toEqual({})
-    const shared = stored.flatMap(({ body }) =>
-      body.attachedMedia
-        ? `${body.attachedMedia.map(({ file_uid }) => file_uid).join('+')}: ${body.message}`
-        : [],
-    )
-    expect(shared.join(', ')).toBe(said)
-  })
+it('shares files once although the answer was lost', async () => {
+  const { root, answers, stored, store, say } = conversation()
+  const media = { files: [{ file_uid: 'ecg' }], note: 'K 6.8' }
+  answers['send-chat-media'] = () => {
+    store({ message: media.note, attachedMedia: media.files }, { user_uid: me })
+    return lostReply()
+  }
+  await root.sendChatMedia(group_uid, media)
+  for (let later = 0; later < 9; later++) say()
+  expect(await root.sendChatMedia(group_uid, media)).toEqual({})
+  expect(stored.filter(({ body }) => body.attachedMedia)).toHaveLength(1)
 })
 
 it('knows a correction by its push when only the answer was lost', async () => {

@@ -192,9 +192,9 @@ export const _chatMessages = rootMixin<ChatMessagesStore>()({
     },
 
     async sendChatMedia(group_uid, media, team_uid) {
-      const reply = await groupSharing.shareFiles(this, group_uid, media, (files) => {
-        const note = files.note && processHtmlTags(files.note)
-        return this.wsApi('send-chat-media', { group_uid, media: { ...files, note }, team_uid })
+      const reply = await groupSharing.shareFiles(this, group_uid, media, () => {
+        const note = media.note && processHtmlTags(media.note)
+        return this.wsApi('send-chat-media', { group_uid, media: { ...media, note }, team_uid })
       })
       if (!reply.error) void this.ifChatHiddenUnhide(group_uid)
       return reply

@@ -1,6 +1,5 @@
 import { toRaw } from 'vue'
 import { debounce } from '../debounce'
-import { once } from '../once'
 import { perRoot } from '../per-root'
 import type { Envelope } from '../protocol'
 import type { IntegrationChange, IntegrationForm } from '../protocol/integrations'
@@ -140,21 +139,6 @@ const listLoad = perRoot((root) =>
 /** The lists that a view has loaded by reading them: for a user without integrations it would load for ever. */
 const loadedByReading = new WeakSet<object>()
 
-const nameOf = ({ alias, type }: IntegrationForm | Integration) =>
-  alias || catalogue.find((product) => product.type === type)?.alias || 'Integration'
-
-const connecting = once<IntegrationForm, string[], Integration>({
-  kind: 'integration',
-  mark: (root) => root.myIntegrationsStore.map(({ int_key }) => int_key),
-  async find(root, { type, alias }, known) {
-    const { data, error } = await root.wsApi('my-integrations')
-    const isIt = (one: Integration) =>
-      !known.includes(one.int_key) && one.type === type && (one.alias || null) === (alias || null)
-    return { error, made: data?.find(isIt) }
-  },
-  names: (_, made, form) => ({ there: nameOf(made), path: '/account/integrations', wanted: nameOf(form) }),
-})
-
 export const _integrations = rootMixin<IntegrationsStore>()({
   ofUser: () => ({ myIntegrationsStore: [] }),
 
@@ -180,13 +164,7 @@ export const _integrations = rootMixin<IntegrationsStore>()({
     },
 
     async newIntegration(form) {
-      const reply = await connecting.send(
-        this,
-        'integration',
-        form,
-        async (made): Promise<Envelope<Integration>> =>
-          made ? { data: made } : this.wsApi('new-integration', form),
-      )
+      const reply = await this.wsApi('new-integration', form)
       storeChange(this, reply)
       return reply
     },

@@ -75,43 +75,25 @@ interface CardFiles {
 
 const notes = { type: 'notes', limit: 100 } as const
 
-/** Files have their uids before they are sent: after a lost answer only those go out that are not on the card. */
+/** Adds files to a card, each once: they have their uids before they are sent. */
 const filesOnCard = (
   kind: string,
   arrived: (root: Root, patient_uid: string) => Promise<Envelope<unknown[]>>,
 ) => {
-  const adding = once<CardFiles, null, unknown[]>({
+  const adding = once<CardFiles, null, true>({
     kind,
     mark: () => null,
-    async find(root, { patient_uid }) {
+    async find(root, { patient_uid, media }) {
       const { data, error } = await arrived(root, patient_uid)
-      return { error, made: data }
+      return { error, made: media.files?.every(({ file_uid }) => data?.includes(file_uid)) || undefined }
     },
-    missing(root, { patient_uid, media }, made = []) {
+    missing(root, { patient_uid }, made) {
       const name = processHtmlTags(root.knownPatient(patient_uid).fullName)
-      const isThere = media.files?.every(({ file_uid }) => made.includes(file_uid))
-      return isThere ? undefined : `The files for the card of <b>${name}</b> did not arrive.`
+      return made ? undefined : `The files for the card of <b>${name}</b> did not arrive.`
     },
   })
-  const add = (
-    root: Root,
-    patient_uid: string,
-    media: AttachedMedia,
-    send: (media: AttachedMedia) => Promise<Envelope>,
-  ) =>
-    adding.send(root, `card:${patient_uid}`, { patient_uid, media }, async (made = [], sent) => {
-      const { files = [], ...rest } = media
-      const missing = files.filter(({ file_uid }) => !made.includes(file_uid))
-      if (!sent || missing.length) return send({ ...rest, files: missing })
-      const { note } = sent.media
-      // Nothing corrects the note of a file.
-      if ((note ?? null) !== (rest.note ?? null))
-        root.$toaster.warn(
-          `The files had arrived already, ${note ? `with the note “${processHtmlTags(note)}”` : 'without a note'}. To change that, remove them and upload them again.`,
-          { duration: null },
-        )
-      return {}
-    })
+  const add = (root: Root, patient_uid: string, media: AttachedMedia, send: () => Promise<Envelope>) =>
+    adding.send(root, { patient_uid, media }, async (made) => (made ? {} : send()))
   return { add, tellOfLeft: adding.tellOfLeft }
 }
 
@@ -192,8 +174,8 @@ export const _patientNotes = rootMixin<PatientNotesStore>()({
     async addPatientVoiceNote(patient_uid, [recording]) {
       return (
         refuseWithout(recording) ??
-        recordings.add(this, patient_uid, { files: [recording!] }, ({ files }) =>
-          this.wsApi('add-patient-voice-note', { patient_uid, media: files![0]! }),
+        recordings.add(this, patient_uid, { files: [recording!] }, () =>
+          this.wsApi('add-patient-voice-note', { patient_uid, media: recording! }),
         )
       )
     },
@@ -211,8 +193,8 @@ export const _patientNotes = rootMixin<PatientNotesStore>()({
     },
 
     addMediaPatient(patientUid, given) {
-      return media.add(this, patientUid, given, (files) =>
-        this.wsApi('add-patient-media', { patientUid, media: files }),
+      return media.add(this, patientUid, given, () =>
+        this.wsApi('add-patient-media', { patientUid, media: given }),
       )
     },
 

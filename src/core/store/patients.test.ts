@@ -389,15 +389,14 @@ it('sends notes as everybody will read them', async () => {
   expect(sentData('handover-patient')[0]!.handoverObj.notes).toBe('SpO₂ &lt;90')
 })
 
-it('sends files again only as far as they are not on the card, and none for whoever signs in meanwhile', async () => {
+it('sends files again only if they are not on the card, and none for the next user', async () => {
   const { root, sentData, answers } = setUp()
   const file = (file_uid: string) => ({ file_uid })
   answers['add-patient-media'] = lostReply()
   await root.addMediaPatient('harold', { files: [file('a')] })
   answers['get-patient'] = { data: [harold({ media: [file('a')] })] }
-  answers['add-patient-media'] = {}
-  await root.addMediaPatient('harold', { files: [file('a'), file('b')] })
-  expect(sentData('add-patient-media').map(({ media }) => media.files)).toEqual([[file('a')], [file('b')]])
+  expect(await root.addMediaPatient('harold', { files: [file('a')] })).toEqual({})
+  expect(sentData('add-patient-media')).toHaveLength(1)
 
   answers['add-patient-media'] = lostReply()
   await root.addMediaPatient('harold', { files: [file('c')] })
@@ -406,5 +405,5 @@ it('sends files again only as far as they are not on the card, and none for whoe
     return { data: [harold({ media: [] })] }
   }
   await root.addMediaPatient('harold', { files: [file('c')] })
-  expect(sentData('add-patient-media')).toHaveLength(3)
+  expect(sentData('add-patient-media')).toHaveLength(2)
 })

@@ -2,14 +2,11 @@ import type { ToastOptions } from '@/shared/frame/notifications/toaster'
 import { command } from '../command'
 import { useEventTracer } from '../event-tracer'
 import { httpApi } from '../http'
-import { once } from '../once'
-import { anyDifference } from '../plain'
 import type { Envelope, ReplyOf, RequestArguments, RequestName } from '../protocol'
 import type {
   EntityContext,
   FeedbackForm,
   ListQuery,
-  MedicalLocation,
   NetworkQuery,
   NewMedicalLocation,
   PickLists,
@@ -47,18 +44,6 @@ export interface RequestsStore {
 /** The answers to people who are gone. */
 const tooLate = new WeakSet<Envelope>()
 
-const addingPlace = once<NewMedicalLocation, null, MedicalLocation>({
-  kind: 'medical-location',
-  mark: () => null,
-  async find(root, { label, suburbPostcode }) {
-    const { data, error } = await root.wsFetchList('find-medical-location', { searchText: label })
-    return {
-      error,
-      made: data?.find((one) => one.label === label && one.postcode === suburbPostcode?.postcode),
-    }
-  },
-})
-
 export const requests = rootMixin<RequestsStore>()({
   methods: {
     async wsApi(name, ...[data, noReply]) {
@@ -95,14 +80,7 @@ export const requests = rootMixin<RequestsStore>()({
       return httpApi(`${this.config.apiHost}/api/lists/${list}?search=${search}`) as never
     },
 
-    addMedicalLocation(location) {
-      type Added = ReplyOf<'add-medical-location'>
-      return addingPlace.send(this, 'medical-location', location, async (made, sent): Promise<Added> =>
-        made && !anyDifference(sent, location)
-          ? { data: made }
-          : this.wsApi('add-medical-location', location),
-      )
-    },
+    addMedicalLocation: command('add-medical-location'),
     submitFeedback(form) {
       return this.wsApi('feedback-form', { ...form, url: scrubLinks(window.location.href) })
     },

@@ -158,9 +158,9 @@ export const teamMessages = rootMixin<TeamMessagesStore>()({
     },
 
     sendTeamMedia(team_uid, media) {
-      return teamSharing.shareFiles(this, team_uid, media, (files) => {
-        const note = files.note && processHtmlTags(files.note)
-        return this.wsApi('send-team-media', { team_uid, media: { ...files, note } })
+      return teamSharing.shareFiles(this, team_uid, media, () => {
+        const note = media.note && processHtmlTags(media.note)
+        return this.wsApi('send-team-media', { team_uid, media: { ...media, note } })
       })
     },
 

@@ -1,9 +1,7 @@
 import { once } from '../once'
 import type { Envelope } from '../protocol'
 import type { AttachedMedia, MessageBody, ThreadMessage } from '../records/messages'
-import { editedBody } from '../records/messages'
 import type { Root } from '../root'
-import { nextSendKey } from '../send-key'
 import { processHtmlTags } from '../text'
 import type { Threads } from './thread-engine'
 import { isCorrected } from './thread-engine'
@@ -13,15 +11,14 @@ interface Shared {
   name?: string | null
 }
 
-const filesIn = (messages: ThreadMessage[]) =>
-  messages.flatMap(({ body }) => body.attachedMedia ?? []).map(({ file_uid }) => file_uid)
+const hasFiles = (messages: ThreadMessage[], { files = [] }: AttachedMedia) => {
+  const there = messages.flatMap(({ body }) => body.attachedMedia ?? []).map(({ file_uid }) => file_uid)
+  return files.every(({ file_uid }) => there.includes(file_uid))
+}
 
 const patientsIn = (messages: ThreadMessage[]) => messages.flatMap(({ body }) => body.attachedPatient ?? [])
 
-/**
- * Shares files and patients in the threads of one kind, each once: after a lost answer only those go out that no
- * message of the user holds since.
- */
+/** Shares files and patients in the threads of one kind, each once. */
 export function threadSharing<M extends ThreadMessage>(kind: string, threadsOf: (root: Root) => Threads<M>) {
   const own = {
     mark: (root: Root, { uid }: Shared) => threadsOf(root).kind.newestId(uid),
@@ -33,14 +30,14 @@ export function threadSharing<M extends ThreadMessage>(kind: string, threadsOf: 
   const placeOf = ({ name }: Shared) => `<b>${processHtmlTags(name || 'your conversation')}</b>`
   const notShared = (what: string, shared: Shared) => `The ${what} for ${placeOf(shared)} did not arrive.`
 
-  const files = once<Shared & { media: AttachedMedia }, number, M[]>({
+  const files = once<Shared & { media: AttachedMedia }, number, true>({
     kind: `${kind}-files`,
-    ...own,
-    missing(_, shared, made = []) {
-      const there = filesIn(made)
-      const isThere = shared.media.files?.every(({ file_uid }) => there.includes(file_uid))
-      return isThere ? undefined : notShared('files', shared)
+    mark: own.mark,
+    async find(root, shared, after) {
+      const { made = [], error } = await own.find(root, shared, after)
+      return { error, made: hasFiles(made, shared.media) || undefined }
     },
+    missing: (_, shared, made) => (made ? undefined : notShared('files', shared)),
   })
 
   const patients = once<Shared & { patients: string[] }, number, M[]>({
@@ -68,25 +65,12 @@ export function threadSharing<M extends ThreadMessage>(kind: string, threadsOf: 
     /** Whoever leaves before the correction has arrived hears of it. */
     correct(root: Root, uid: string, msg_id: number, body: MessageBody, send: () => Promise<Envelope>) {
       const name = threadsOf(root).kind.nameOf(uid)
-      return corrections.send(root, `edit:${nextSendKey()}`, { uid, name, msg_id, body }, send)
+      return corrections.send(root, { uid, name, msg_id, body }, send)
     },
 
-    shareFiles(
-      root: Root,
-      uid: string,
-      media: AttachedMedia,
-      send: (media: AttachedMedia) => Promise<Envelope>,
-    ) {
+    shareFiles(root: Root, uid: string, media: AttachedMedia, send: () => Promise<Envelope>) {
       const shared = { uid, name: threadsOf(root).kind.nameOf(uid), media }
-      return files.send(root, `files:${uid}`, shared, async (made = [], sent): Promise<Envelope> => {
-        const there = filesIn(made)
-        const { files = [], note } = media
-        const missing = files.filter(({ file_uid }) => !there.includes(file_uid))
-        const last = made.findLast((message) => filesIn([message]).includes(files[0]?.file_uid))
-        if (missing.length || !last) return send({ ...media, files: missing })
-        if ((sent?.media.note ?? '') === (note ?? '')) return {}
-        return threadsOf(root).kind.edit(uid, last.msg_id, editedBody(last.body, { message: note ?? '' }))
-      })
+      return files.send(root, shared, async (made): Promise<Envelope> => (made ? {} : send()))
     },
 
     sharePatients(
@@ -96,7 +80,7 @@ export function threadSharing<M extends ThreadMessage>(kind: string, threadsOf: 
       send: (patients: string[]) => Promise<Envelope>,
     ) {
       const shared = { uid, name: threadsOf(root).kind.nameOf(uid), patients: wanted }
-      return patients.send(root, `patients:${uid}`, shared, async (made = []): Promise<Envelope> => {
+      return patients.send(root, shared, async (made = []): Promise<Envelope> => {
         const there = patientsIn(made)
         const missing = wanted.filter((patient) => !there.includes(patient))
         return missing.length ? send(missing) : {}

@@ -2,9 +2,8 @@ import { nextTick, watch } from 'vue'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import type { BusEvent } from '../event-bus'
 import { persist } from '../persist'
-import { wait } from '../wait'
 import type { Envelope, ReplyOf } from '../protocol'
-import type { StoredSession, UserAttr } from '../records/own-user'
+import type { StoredSession } from '../records/own-user'
 import { testRoot } from './test-root'
 import { _user } from './user'
 
@@ -83,83 +82,6 @@ describe('attributes', () => {
     await refused
     for (const attributes of [root.userAttr, root.userObj.user_attr])
       expect(attributes).toEqual({ features: [], unpinnedTeams: ['ward-7b'] })
-  })
-
-  it('lose a refused entry of a list also where the next change took it along', async () => {
-    const replies: ((reply: Envelope) => void)[] = []
-    const { root, sentData } = signedIn({
-      'user-put-user-attr': () => new Promise((resolve) => replies.push(resolve)),
-    })
-    root.updateUserAttrStore({ pinnedMsgGroups: ['icu'] })
-    const refused = root.userAttrAdd('pinnedMsgGroups', ['icu', 'ward'])
-    void root.userAttrAdd('pinnedMsgGroups', ['icu', 'ward', 'night'])
-    await vi.waitFor(() => expect(replies).toHaveLength(2))
-    replies[0]!({ error: 'No' })
-    await refused
-    expect(root.userAttr.pinnedMsgGroups).toEqual(['icu', 'night'])
-    expect(sentData('user-put-user-attr').at(-1)).toEqual({ key: 'pinnedMsgGroups', value: ['icu', 'night'] })
-  })
-
-  it('stay as they were changed while the server tells of an older change', async () => {
-    const { root, push } = signedIn({ 'user-put-user-attr': () => new Promise(() => {}) })
-    for (const group_uid of ['icu', 'ward', 'night']) {
-      void root.userAttrAdd('pinnedMsgGroups', [...(root.userAttr.pinnedMsgGroups ?? []), group_uid])
-      push('update-user', {
-        ...amelia,
-        user_attr: { features: [], pinnedMsgGroups: ['icu'], focusMode: true },
-      })
-    }
-    expect(root.userAttr).toMatchObject({ pinnedMsgGroups: ['icu', 'ward', 'night'], focusMode: true })
-  })
-
-  // Settings change in any order, here and on another device, while the server refuses some changes, loses some
-  // answers and tells of all this in its own time.
-  it('end as the server has them', async () => {
-    vi.useFakeTimers()
-    for (let seed = 1; seed <= 50; seed++) {
-      let state = seed
-      const random = (below: number) => (state = (state * 48271) % 2147483647) % below
-      let kept: Partial<UserAttr> = {}
-      const keep = (key: string, value: unknown) => {
-        kept = { ...kept, [key]: value }
-        const profile = { ...amelia, features: [], locations: [], user_attr: kept }
-        setTimeout(() => push('update-user', profile), 20)
-      }
-      const answer = async (key: string, value: unknown) => {
-        const fate = ['refused', 'lost', 'done', 'done', 'done', 'done'][random(6)]
-        if (fate !== 'refused') keep(key, value)
-        await wait(random(50))
-        return fate === 'done' ? {} : { error: fate }
-      }
-      const { app, root, push } = signedIn({
-        'user-put-user-attr': ({ key, value }) => answer(key, value),
-        'user-remove-user-attr': ({ key }) => answer(key, undefined),
-        'my-profile': async () => {
-          const data = { ...amelia, user_attr: kept }
-          await wait(random(50))
-          return { data }
-        },
-        'user-settings': {},
-      })
-      await vi.advanceTimersByTimeAsync(100)
-      for (let step = 0; step < 12; step++) {
-        const [key, value] = (
-          [
-            ['focusMode', true],
-            ['pinnedMsgGroups', ['icu']],
-            ['pinnedMsgGroups', ['icu', 'ward']],
-            ['pinnedMsgGroups', ['ward']],
-          ] as const
-        )[random(4)]!
-        const change = [root.userAttrAdd, root.userAttrRemove, keep][random(3)]!
-        void change(key, value)
-        await vi.advanceTimersByTimeAsync(random(40))
-      }
-      await vi.advanceTimersByTimeAsync(1000)
-      expect(root.userAttr, `seed ${seed}`).toEqual({ features: [], ...kept })
-      app.unmount()
-    }
-    vi.useRealTimers()
   })
 
   it('come back when they cannot be removed', async () => {

@@ -2,7 +2,7 @@ import { toRaw } from 'vue'
 import { addRootClass, removeRootClass } from '../document-root'
 import type { MsTeamsContext } from '../ms-teams'
 import { getMsTeamsContext, msTeamsHost } from '../ms-teams'
-import { perRoot, perUser, stayAt } from '../per-root'
+import { perRoot, stayAt } from '../per-root'
 import { persist } from '../persist'
 import { loadOnConnection } from '../persevere'
 import type { Envelope, PushHandlers } from '../protocol'
@@ -107,50 +107,14 @@ const withFeatures = (attributes?: Partial<UserAttr>): UserAttr => ({
   features: attributes?.features ?? [],
 })
 
-const asList = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
-
-/** A list without what a refused change had put in or taken out, which later changes have taken along. */
-function withoutChange(list: unknown[], refused: unknown[], before: unknown[]): unknown[] {
-  const kept = list.filter((entry) => before.includes(entry) || !refused.includes(entry))
-  return [...kept, ...before.filter((entry) => !refused.includes(entry) && !list.includes(entry))]
-}
-
-/** The attributes whose changes are on their way. */
-const changing = perUser(() => new Map<string, { requests: number; isDoubtful: boolean }>())
-
-/** What the server says may be older than a change that is on its way. */
-function withChanges(root: Root, attributes: Partial<UserAttr>): Partial<UserAttr> {
-  const all = { ...attributes }
-  for (const [key, change] of changing(root)) {
-    all[key] = toRaw(root.userAttrStore)[key]
-    change.isDoubtful = !isSame(all[key], attributes[key])
-  }
-  return all
-}
-
-/** Changes one attribute at once and takes only this one back when the server refuses. */
+/** Shows a changed attribute at once, and takes it back when the server refuses. */
 async function changeAttribute(root: Root, key: string, value: unknown, request: () => Promise<Envelope>) {
   const isHere = stayAt(root)
   const show = (shown: unknown) => root.updateUserAttrStore({ ...toRaw(root.userAttrStore), [key]: shown })
   const before = toRaw(root.userAttrStore)[key]
-  const change = changing(root).get(key) ?? { requests: 0, isDoubtful: false }
-  changing(root).set(key, change)
-  change.requests++
   show(value)
   const reply = await request()
-  if (!isHere()) return reply
-  if (reply.error) {
-    change.isDoubtful = true
-    const now = toRaw(root.userAttrStore)[key]
-    if (now === value) show(before)
-    else if (Array.isArray(now)) {
-      const mended = withoutChange(now, asList(value), asList(before))
-      if (!isSame(mended, now)) void root.userAttrAdd(key, mended)
-    }
-  }
-  if (--change.requests) return reply
-  changing(root).delete(key)
-  if (change.isDoubtful) void loadProfile(root)
+  if (reply.error && isHere() && toRaw(root.userAttrStore)[key] === value) show(before)
   return reply
 }
 
@@ -246,7 +210,7 @@ export const _user = rootMixin<OwnUserStore>()({
     setUserObj(user) {
       const before = toRaw(this.userObjStore)
       const merged: OwnUser = { ...before, ...user }
-      merged.user_attr = withFeatures(user.user_attr ? withChanges(this, user.user_attr) : merged.user_attr)
+      merged.user_attr = withFeatures(merged.user_attr)
       // Nearly every view reads the own user: only news may wake them.
       if (!isSame(merged, before)) {
         this.userObjStore = merged

@@ -2,10 +2,7 @@ import { urlFromStr } from '@/core/guest-hosts'
 import { latestTime, once } from '@/core/once'
 import type { ReplyOf } from '@/core/protocol'
 import type { CaseForm } from '@/core/protocol/cases'
-import { isLostReply } from '@/core/socket/messages'
 import type { CaseThread } from '@/core/store/chat-lists'
-import { wait } from '@/core/wait'
-import type { Stay } from '@/shared/forms/stay'
 import { answerFor, ownCasesSince } from '@/threads/own-cases'
 import type { GuestRoot } from '../root'
 
@@ -16,9 +13,7 @@ export function caseOrigin(): string {
   return ancestorOrigins?.[ancestorOrigins.length - 1] ?? urlFromStr(document.referrer).origin ?? ''
 }
 
-const pause = 1000
-
-const startingChat = once<CaseForm, number, CaseThread>({
+export const startingChat = once<CaseForm, number, CaseThread>({
   kind: 'guest-chat',
   mark: latestTime,
   async find(root, { team_uids }, since) {
@@ -27,27 +22,11 @@ const startingChat = once<CaseForm, number, CaseThread>({
       original_guest_case_key?.startsWith(`${team_uids![0]}:`)
     return { error, made: data?.find(isIt) }
   },
-  names(root, { group_uid, cases }, { team_uids: [team_uid] = [], category_uid, subject }) {
-    const { case_categories } = root.knownTeam(team_uid!)
-    const category = case_categories.find((one) => one.category_uid === category_uid)?.category
-    return {
-      there: cases[0]?.subject ?? '',
-      path: `/chat/${team_uid}/${group_uid}`,
-      wanted: subject ?? category ?? '',
-    }
-  },
+  missing: (_, _form, made) => (made ? undefined : 'Your chat was not sent.'),
 })
 
-/** Starts a chat, once. After a lost answer it goes on by itself: guests don't know whether to press again. */
-export async function createGuestCase(root: GuestRoot, writing: string, step: Stay['step'], form: CaseForm) {
-  const create = () =>
-    startingChat.send(root, writing, form, async (made): Promise<ReplyOf<'team-create-case'>> =>
-      made ? answerFor(made) : root.teamCreateCase(form),
-    )
-  let reply = await step(create())
-  for (let tries = 5; tries && isLostReply(reply); tries--) {
-    while (!root.wsConnected) await step(wait(pause))
-    reply = await step(create())
-  }
-  return reply
-}
+/** Starts a chat, once. */
+export const createGuestCase = (root: GuestRoot, form: CaseForm) =>
+  startingChat.send(root, form, async (made): Promise<ReplyOf<'team-create-case'>> =>
+    made ? answerFor(made) : root.teamCreateCase(form),
+  )

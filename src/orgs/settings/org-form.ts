@@ -1,7 +1,5 @@
 import type { KnownOrg } from '@/core/records/orgs'
 import { approvedDomains } from '@/core/records/orgs'
-import type { Merge } from '@/shared/forms/record-form'
-import { mergeLists, mergeTexts } from '@/shared/forms/merge-lists'
 
 /** What the form holds of an organisation. */
 export interface OrgFields extends Pick<
@@ -38,12 +36,4 @@ export function fieldsOf(org: KnownOrg): Partial<OrgFields> | null {
   // The server may keep them as a list.
   const approve_domains = approvedDomains(org.approve_domains).join(', ') || null
   return { ...Object.fromEntries(known), approve_domains }
-}
-
-export const mergeOrg: Merge<OrgFields> = {
-  description: mergeTexts,
-  approve_domains: (before, mine, theirs) =>
-    mergeLists(approvedDomains(before), approvedDomains(mine), approvedDomains(theirs)).join(', '),
-  locations: (before, mine, theirs) =>
-    mergeLists(before, mine, theirs, (one, other) => one.mloc_uid === other.mloc_uid),
 }

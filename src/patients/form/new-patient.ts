@@ -2,7 +2,7 @@ import { reactive, ref, watch } from 'vue'
 import type { PracticePatient } from '@/app/top-bar-host'
 import { dayOf, formatCompactDate } from '@/core/dates'
 import { latestTime, once } from '@/core/once'
-import type { Envelope, ReplyOf } from '@/core/protocol'
+import type { ReplyOf } from '@/core/protocol'
 import type { Priority } from '@/core/records/priority'
 import type { PatientObj } from '@/core/records/patients'
 import type { Root } from '@/core/root'
@@ -100,58 +100,30 @@ const written = ['first_name', 'last_name', 'dob', 'clinical_info'] as const
 const identityOf = ({ first_name, last_name, dob }: Card) =>
   [first_name, last_name, formatCompactDate(dob)].filter(Boolean).join(' ')
 
-/** Finds the card that a lost try has made. */
-const newCard = {
-  mark(root: Root) {
+export const makingCard = once<Card, { since: number; others: string[] }, string>({
+  kind: 'card',
+  mark(root) {
     const since = latestTime(root)
     const others = root.patientObjStore.filter(({ date_created }) => (date_created ?? 0) > since)
     return { since, others: others.map(({ patient_uid }) => patient_uid) }
   },
-  async find(root: Root, sent: Card, { since, others }: { since: number; others: string[] }) {
+  async find(root, sent, { since, others }) {
     const { error } = await root.getMyPatients({ filters: { archived: false } }, { forceFetch: true })
-    const isAsSent = (one: Card, fields: readonly (keyof Card)[] = written) =>
-      fields.every((field) => hasSameWords(one[field] as string, sent[field] as string))
-    const namesakes = root.patientObjStore.filter(
+    const made = root.patientObjStore.find(
       (one) =>
         !others.includes(one.patient_uid) &&
         (one.date_created ?? 0) > since &&
         one.creator_uid === root.userObj.user_uid &&
-        isAsSent(one, ['first_name', 'last_name']),
+        written.every((field) => hasSameWords(one[field], sent[field])),
     )
-    const same = namesakes.find((one) => isAsSent(one))
-    return { error, made: (same ?? namesakes[0])?.patient_uid, differs: !same }
+    return { error, made: made?.patient_uid }
   },
-}
-
-export const makingCard = once({
-  kind: 'card',
-  ...newCard,
-  names: (root, uid, card) => ({
-    there: identityOf(root.knownPatient(uid)),
-    path: `/patients/${uid}`,
-    wanted: identityOf(card),
-  }),
   missing: (_, card, made) =>
     made ? undefined : `The card of <b>${processHtmlTags(identityOf(card))}</b> was not created.`,
 })
 
-/** Makes a card once. `writing` is the key of its draft. */
-export const makeCard = (root: Root, writing: string, card: Card) =>
-  makingCard.send(root, writing, card, async (made): Promise<ReplyOf<'create-patient'>> =>
+/** Makes a card once. */
+export const makeCard = (root: Root, card: Card) =>
+  makingCard.send(root, card, async (made): Promise<ReplyOf<'create-patient'>> =>
     made ? { data: { patient_uid: made } } : root.createPatient(card),
   )
-
-export const copyingCard = once({
-  kind: 'card-copy',
-  ...newCard,
-  missing: (_, card, made) =>
-    made ? undefined : `The card of <b>${processHtmlTags(identityOf(card))}</b> was not copied.`,
-})
-
-export function copyCard(root: Root, patient: PatientObj): Promise<Envelope> {
-  const { patient_uid } = patient
-  const card = Object.fromEntries(written.map((field) => [field, patient[field]]))
-  return copyingCard.send(root, `copy:${patient_uid}`, card, async (made): Promise<Envelope> =>
-    made ? {} : root.copyPatient(patient_uid),
-  )
-}

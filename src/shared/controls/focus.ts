@@ -65,13 +65,6 @@ export function focusAgain(element: HTMLElement): void {
   if (element.isContentEditable && !hasCaret) setCaretAtEnd(element)
 }
 
-/** Where somebody has written last on the open screen: not in a search, a list or a dialog. */
-let lastText: HTMLElement | undefined
-
-export function goOnWriting(): void {
-  if (lastText?.isConnected && canBeReached(lastText) && !isTyping()) focusAgain(lastText)
-}
-
 /**
  * Keyboard and screen readers go on at the heading when what had the focus is gone: a page that was left, a button that
  * has done its work. Browsers tell nobody, but what is gone has no size.
@@ -86,7 +79,6 @@ export function catchLostFocus(): void {
   })
   document.addEventListener('focusout', ({ target }) => {
     lastFocus = target as HTMLElement
-    if (lastFocus.matches(texts) && lastFocus.closest('.layout__default-route')) lastText = lastFocus
   })
 }
 

@@ -1,6 +1,5 @@
 import type { Ref } from 'vue'
 import { nextTick, onBeforeUnmount, onMounted, onScopeDispose, ref, watch } from 'vue'
-import { endWriting } from '@/core/once'
 import { persist } from '@/core/persist'
 import type { Root } from '@/core/root'
 import { useWhen } from '@/core/use-when'
@@ -204,7 +203,6 @@ export function useFormDraft<F extends object>(
     restore,
     isBlank: () => look().equal(makeBlank()),
     forget() {
-      if (key) endWriting(key)
       draft.forget()
       tell()
     },

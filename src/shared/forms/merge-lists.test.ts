@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { mergeLists, mergeTexts } from './merge-lists'
+import { mergeLists } from './merge-lists'
 
 const isSame = (one: { id: string }, other: { id: string }) => one.id === other.id
 const list = (text: string) =>
@@ -30,31 +30,4 @@ it('a field that one of them has emptied is gone', () => {
   const [ask, plain] = [[{ id: 'a', ask: true }], [{ id: 'a' }]]
   expect(mergeLists(ask, plain, ask, isSame)).toEqual(plain)
   expect(mergeLists(ask, ask, plain, isSame)).toEqual(plain)
-})
-
-it('joins lists of names, too', () => {
-  expect(mergeLists(['a', 'b'], ['a', 'x'], ['a', 'b', 'c'])).toEqual(['a', 'x', 'c'])
-})
-
-it('takes a text that came back trimmed for the same', () => {
-  expect(mergeTexts('Ward 7B', 'Ward 8 ', 'Ward 8')).toBe('Ward 8 ')
-})
-
-it.each([
-  ['each changed another line', 'a b c', 'A b c', 'a b C', 'A b C'],
-  ['both wrote into an empty text', '', 'a', 'b c', 'a b c'],
-  ['both changed the same line', 'a b', 'a mine', 'a theirs', 'a mine theirs'],
-  ['the other removed a line', 'a b c', 'a b c d', 'a c', 'a c d'],
-  ['a line stands twice', 'x 5 y 5', 'x 5 y 5 z', 'x 5 y 6', 'x 5 y 6 z'],
-  ['the other changed lines around mine', 'a b c d', 'a b C d', 'A b c D', 'A b C D'],
-  ['each changed a line beside the other’s', 'a b c', 'A b c', 'a B c', 'A B c'],
-  ['both wrote the same', 'a', 'a b c', 'a b c', 'a b c'],
-])('texts: %s', (_, ...versions) => {
-  const [before, mine, theirs, merged] = versions.map((text) => text.replaceAll(' ', '\n')) as [
-    string,
-    string,
-    string,
-    string,
-  ]
-  expect(mergeTexts(before, mine, theirs)).toBe(merged)
 })

@@ -1,12 +1,10 @@
 import { effectScope, nextTick, reactive } from 'vue'
 import { expect, test } from 'vitest'
-import { mergeTexts } from './merge-lists'
 import { useRecordForm } from './record-form'
 
 const blank = { name: null as string | null, about: null as string | null, tags: [] as string[] }
 
 const merge = {
-  about: mergeTexts,
   tags: (before: string[], mine: string[], theirs: string[]) => [
     ...mine,
     ...theirs.filter((tag) => !before.includes(tag) && !mine.includes(tag)),
@@ -80,34 +78,19 @@ test('what was refused stays a change until it is given up', async () => {
   expect([form.name, isDirty.value]).toEqual(['ICU', false])
 })
 
-test('texts are joined when they are saved, and nothing moves while somebody writes', async () => {
-  const { record, form, save } = await editArrived()
-  form.about = 'Ward 7B, quiet'
-  record.about = 'Ward 7B\nNo visitors'
+test('a text that was changed elsewhere meanwhile is news, until the record says the same', async () => {
+  const { record, form, isDirty, news } = await editArrived()
+  record.about = 'Ward 8'
   await nextTick()
-  expect(form.about).toBe('Ward 7B, quiet')
-  await save(async (_, changes) => {
-    expect(changes).toEqual({ about: 'Ward 7B, quiet\nNo visitors' })
-    return true
-  })
-})
-
-test('what another save undoes in the same moment is sent once more', async () => {
-  const { record, form, isDirty, save } = await editArrived()
-  form.name = 'ICU Outreach'
-  form.tags.push('b')
-  const sent: object[] = []
-  const send = async (fields: object, changes: object) => {
-    sent.push(changes)
-    Object.assign(record, fields)
-    // The other one sends the old name and list along.
-    if (sent.length === 1) Object.assign(record, { name: 'ICU', about: 'Ward 9', tags: ['a', 'c'] })
-    return {}
-  }
-  await save(send, async () => record)
-  const mine = { name: 'ICU Outreach', tags: ['a', 'b', 'c'] }
-  expect(sent[1]).toEqual(mine)
-  expect([form, isDirty.value]).toEqual([{ ...mine, about: 'Ward 9' }, false])
+  expect(news('about')).toBeUndefined()
+  form.about = 'Ward 9'
+  expect(news('about')).toBeUndefined()
+  record.about = ''
+  await nextTick()
+  expect([form.about, news('about')]).toEqual(['Ward 9', ''])
+  record.about = 'Ward 9'
+  await nextTick()
+  expect([news('about'), isDirty.value]).toEqual([undefined, false])
 })
 
 test('fields that only make sense together are touched together', async () => {
@@ -121,8 +104,8 @@ test('fields that only make sense together are touched together', async () => {
   expect(form).toEqual({ isOn: true, text: 'Ring 000' })
 })
 
-test('what a lost try has made of the record is corrected, not joined', async () => {
-  const { record, form, save } = await editArrived()
+test('what a lost try has made of the record is no news', async () => {
+  const { record, form, news, save } = await editArrived()
   form.about = '50 mg'
   form.tags.push('50')
   await save(async () => ({ error: 'The connection was lost' }))
@@ -130,6 +113,7 @@ test('what a lost try has made of the record is corrected, not joined', async ()
   await nextTick()
   form.about = '10 mg'
   form.tags[1] = '10'
+  expect(news('about')).toBeUndefined()
   await save(async (_, changes) => {
     expect(changes).toEqual({ about: '10 mg', tags: ['a', '10'] })
     return {}

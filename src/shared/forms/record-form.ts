@@ -1,10 +1,10 @@
 import { computed, reactive, shallowRef, watch } from 'vue'
-import { anyDifference, deepToRaw } from '@/core/plain'
+import { deepToRaw } from '@/core/plain'
 import type { Envelope } from '@/core/protocol/envelope'
 import type { FieldPath } from './snapshot'
 import { makeSnapshot } from './snapshot'
 
-/** Joins what the form and the record have made of a field since `before`. */
+/** Joins what the form and the record have made of a list since `before`. */
 export type Merge<F> = {
   [Field in keyof F]?: (before: F[Field], mine: F[Field], theirs: F[Field]) => F[Field]
 }
@@ -19,13 +19,11 @@ export interface Changes<F> {
 const asKept = (value: unknown) => (typeof value === 'string' ? value.trim() : value) || null
 
 /**
- * The fields of a form, as its own copy of a record. What nobody has touched follows the record; what somebody
- * has changed stays under their hand. So the form always holds what a save has to send.
+ * The fields of a form, as its own copy of a record. Untouched fields follow the record; a touched one stays as it is
+ * and replaces what the record has got since. Only lists with a `merge` take that in when they are saved.
  *
- * `read` gives the fields as the record has them, or nothing while it has not arrived. Keys like
- * "profession.id" say by what a field is compared. A touched field with a `merge` takes in what the record has got
- * since when it is saved: nothing moves under somebody's cursor. Fields that only make sense together are touched
- * together.
+ * `read` gives the fields as the record has them, or nothing while it has not arrived. Keys like "profession.id" say by
+ * what a field is compared. Fields that only make sense together are touched together.
  */
 export function useRecordForm<F extends object>(
   blank: F,
@@ -41,101 +39,80 @@ export function useRecordForm<F extends object>(
   /** What the form is compared with: the record, or what has just been saved. */
   const snapshot = shallowRef(makeSnapshot(form, keys))
   const isDirty = computed(() => !snapshot.value.equal(form))
+  let isSaving = false
+  /** The record when the form last looked: after a save it may still be the old one. */
+  let seen = deepToRaw(blank)
+  /** The server may have taken it, although it did not say so: then it is no news. */
+  let unheard: F | undefined
 
   /** What the record does not have stays blank. */
-  const present = (record: Partial<F> | null | undefined): F => {
-    const known = Object.entries(record ?? {}).filter(([, value]) => value !== undefined)
+  function present(): F | undefined {
+    const record = read()
+    if (!record) return undefined
+    const known = Object.entries(record).filter(([, value]) => value !== undefined)
     return deepToRaw({ ...blank, ...Object.fromEntries(known) })
   }
 
-  /** The record when the form last looked. */
-  let seen = present(null)
-  /** Whatever has become of it: what the form itself has made of the record is no news. */
-  let sent: F | undefined
-  let saves = 0
+  function touched(): (keyof F & string)[] {
+    const fields = keys.filter((key) => !isSame(snapshot.value.original, form, key)).map(fieldOf)
+    const others = together.filter((group) => group.some((field) => fields.includes(field as never)))
+    return [...fields, ...(others.flat() as typeof fields)]
+  }
 
-  const changedFields = (before: F, after: F): (keyof F)[] =>
-    keys.filter((key) => !isSame(before, after, key)).map(fieldOf)
-  const changes = (before: F, after: F) =>
-    Object.fromEntries(changedFields(before, after).map((field) => [field, after[field]])) as Partial<F>
-
-  /** Whoever changes a field decides about those that belong to it, too. */
-  const withOthers = (fields: (keyof F)[]): (keyof F)[] => [
-    ...fields,
-    ...together.filter((group) => group.some((field) => fields.includes(field))).flat(),
-  ]
-
-  /** Leaves the form alone while a save is under way: the record may still show what was there before. */
-  function follow(isSaving = false) {
-    const record = read()
-    if (!record || saves) return
-    const now = present(record)
+  function follow() {
+    const now = present()
+    if (!now || isSaving) return
+    const fields = touched()
     const saved = { ...snapshot.value.original }
-    const touched = withOthers(changedFields(saved, form))
-    for (const key of keys) {
-      const field = fieldOf(key)
-      if (isSame(seen, now, field)) continue
-      if (!touched.includes(field)) form[field] = deepToRaw(now[field])
-      else if (merge[field] && !(sent && isSame(sent, now, field))) {
-        if (!isSaving) {
-          now[field] = seen[field]
-          continue
-        }
-        form[field] = merge[field](saved[field], deepToRaw(form[field]), deepToRaw(now[field]))
-      }
-      saved[field] = now[field]
+    for (const field of keys.map(fieldOf)) {
+      const stays = fields.includes(field) && !isSame(form, now, field)
+      if (stays || isSame(seen, now, field)) continue
+      form[field] = deepToRaw(now[field])
+      saved[field] = seen[field] = now[field]
     }
-    seen = now
     snapshot.value = makeSnapshot(saved, keys)
   }
-  watch(read, () => follow(), { deep: true, immediate: true })
+  watch(read, follow, { deep: true, immediate: true })
 
-  /** The record as it is `now`, with what it lacks of the changes since `before`. */
-  function complete(now: F, before: F, written: F): F {
-    const whole = { ...now }
-    const lacks = (field: keyof F) => anyDifference(asKept(now[field]), asKept(written[field]))
-    const missing = changedFields(before, written).filter(lacks)
-    for (const field of withOthers(missing))
-      whole[field] = merge[field]?.(before[field], written[field], now[field]) ?? written[field]
-    return whole
+  /** What the record has got in a touched field since the form took it over, unless it comes from this form. */
+  function news<K extends keyof F & string>(field: K): F[K] | undefined {
+    const now = present()
+    const isKnown = (one?: F) => !!one && asKept(one[field]) === asKept(now?.[field])
+    const isNews = touched().includes(field) && ![snapshot.value.original, unheard, form].some(isKnown)
+    return isNews ? now?.[field] : undefined
   }
 
-  /**
-   * Sends the form, or its changes alone. Where a success comes back, the record has what was sent: `look` makes sure
-   * of that, for whoever saved in the same moment may have sent the old fields along.
-   */
+  const pick = (from: F, fields: (keyof F)[]) =>
+    Object.fromEntries(fields.map((field) => [field, from[field]])) as Partial<F>
+
+  /** Sends the form, or its changes alone. */
   async function save<R extends Envelope | boolean | undefined>(
     send: (fields: F, changes: Partial<F>) => Promise<R>,
-    look?: () => Promise<Partial<F> | null | undefined>,
   ): Promise<R> {
-    const isDone = (reply: R) => !!reply && !(typeof reply === 'object' && reply.error)
-    follow(true)
-    const before = snapshot.value.original
-    const written = (sent = deepToRaw(form))
-    saves++
+    follow()
+    const now = present()
+    for (const field of now ? touched() : [])
+      if (merge[field] && !(unheard && isSame(unheard, now!, field)))
+        form[field] = merge[field](snapshot.value.original[field], deepToRaw(form[field]), now![field])
+    const written = (unheard = deepToRaw(form))
+    isSaving = true
     try {
-      let reply = await send(written, changes(before, written))
-      const record = isDone(reply) && (await look?.())
-      if (record) {
-        const now = present(record)
-        const whole = complete(now, before, written)
-        if (changedFields(now, whole).length) {
-          reply = await send(whole, changes(now, whole))
-          await look?.()
-        }
+      const reply = await send(written, pick(written, touched()))
+      if (reply && !(typeof reply === 'object' && reply.error)) {
+        snapshot.value = makeSnapshot(written, keys)
+        unheard = undefined
       }
-      if (isDone(reply)) snapshot.value = makeSnapshot(written, keys)
       return reply
     } finally {
-      saves--
+      isSaving = false
       follow()
     }
   }
 
   /** What a lost page leaves to the next one. */
-  const unsaved = (): Changes<F> => {
-    const { original } = snapshot.value
-    return { before: changes(form, original), mine: changes(original, form) }
+  function unsaved(): Changes<F> {
+    const fields = touched()
+    return { before: pick(snapshot.value.original, fields), mine: pick(form, fields) }
   }
 
   /** Goes on as if the form had been open all the time. */
@@ -148,10 +125,10 @@ export function useRecordForm<F extends object>(
 
   /** Gives up what was changed. */
   function reset() {
-    seen = present(read())
+    seen = present() ?? deepToRaw(blank)
     Object.assign(form, deepToRaw(seen))
-    snapshot.value = makeSnapshot(seen, keys)
+    snapshot.value = makeSnapshot(form, keys)
   }
 
-  return { form, snapshot, isDirty, save, reset, unsaved, resume }
+  return { form, snapshot, isDirty, news, save, reset, unsaved, resume }
 }

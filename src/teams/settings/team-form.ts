@@ -1,11 +1,10 @@
 import type { DataOf } from '@/core/protocol'
-import type { TeamRecord } from '@/core/protocol/teams'
 import type { Identifier } from '@/core/records/identifiers'
 import type { CaseCategory, KnownTeam, TeamCaseKind } from '@/core/records/teams'
 import type { FieldState } from '@/shared/forms/form'
 import { fieldState, isFilled } from '@/shared/forms/form'
 import type { Merge } from '@/shared/forms/record-form'
-import { mergeLists, mergeTexts } from '@/shared/forms/merge-lists'
+import { mergeLists } from '@/shared/forms/merge-lists'
 import { isSameCategory, tidyCategory } from './case-categories'
 
 type ByKind<T> = Record<TeamCaseKind, T[]>
@@ -79,12 +78,6 @@ export function fieldsOf(team: KnownTeam): Partial<TeamFields> | null {
   }
 }
 
-/** What the form needs of an answer about the team. */
-export const settingsOf = (team: TeamRecord): TeamRecord => ({
-  ...Object.fromEntries(Object.entries(team).filter(([name]) => name in blankTeamForm())),
-  team_uid: team.team_uid,
-})
-
 export const kindOfGuests = ({ allow_patient_cases, allow_guest_cases }: TeamFields): TeamCaseKind =>
   allow_patient_cases ? 'patient' : allow_guest_cases ? 'guest' : 'standard'
 
@@ -108,9 +101,6 @@ const eachKind =
 
 /** These are sent whole: what another admin did to them meanwhile goes along. */
 export const mergeTeam: Merge<TeamFields> = {
-  description: mergeTexts,
-  auto_reply_message: mergeTexts,
-  disclaimer: mergeTexts,
   case_categories: eachKind(mergeCategories),
   case_identifiers: eachKind(mergeIdentifiers),
 }

@@ -4,19 +4,18 @@ import type { Root } from '@/core/root'
 import { nextSendKey } from '@/core/send-key'
 import { processHtmlTags } from '@/core/text'
 
-const uploading = once<{ whose: string }, null, never>({
+const uploading = once<{ whose: string; key: number }, null, never>({
   kind: 'upload',
   mark: () => null,
   find: async () => ({}),
   missing: (_, { whose }) => `The files for <b>${processHtmlTags(whose)}</b> did not arrive.`,
 })
 
-/** Nobody has the files before all are stored: when the page ends sooner, another one tells its user. */
+/** The files go to their place only when all are stored: when the page ends sooner, the next one tells the user. */
 export const uploadFor = <R extends Envelope>(
   root: Root,
   whose: string | null | undefined,
   upload: () => Promise<R>,
-): Promise<R> =>
-  uploading.send(root, `upload:${nextSendKey()}`, { whose: whose || 'your conversation' }, upload)
+): Promise<R> => uploading.send(root, { whose: whose || 'your conversation', key: nextSendKey() }, upload)
 
 export const tellOfLeftUploads = uploading.tellOfLeft

@@ -21,23 +21,12 @@ export interface SettingsFormOptions<F extends object> {
   together?: (keyof F)[][]
   /** Whether the form may be sent; otherwise the user has been told. */
   check: () => boolean
-  /** Brings the record up to date, before and after a save, and gives what it has now. */
-  refresh?: () => Promise<Envelope<Partial<F> | null>>
   send: (fields: F, changes: Partial<F>) => Promise<Envelope>
 }
 
-const joined = 'Somebody else has changed the same text. It now holds both, please read it again.'
-
 /** The form that makes or changes a team or an organisation. */
 export function useSettingsForm<F extends object>(options: SettingsFormOptions<F>) {
-  const {
-    makeBlank,
-    read,
-    drafted = makeBlank,
-    check,
-    refresh = async (): Promise<Envelope<Partial<F> | null>> => ({}),
-    send,
-  } = options
+  const { makeBlank, read, drafted = makeBlank, check, send } = options
   const root = useRoot()
   const { sending, failed, errors, submit } = useSubmit(options.loadingKey)
   const keys = Object.keys(makeBlank()) as FieldPath<F>[]
@@ -57,33 +46,14 @@ export function useSettingsForm<F extends object>(options: SettingsFormOptions<F
     draft.forget()
   }
 
-  /** Sends the form; what the server refuses stays as it is written. */
-  function store() {
-    let isJoined = false
-    return submit(
-      async (step) => {
-        const fresh = await step(refresh())
-        if (fresh.error) return { error: fresh.error }
-        const typed = { ...form } as F
-        return record.save(
-          (written, changes) => {
-            const names = Object.keys(changes) as (keyof F)[]
-            isJoined ||= names.some(
-              (name) => typeof typed[name] === 'string' && written[name] !== typed[name],
-            )
-            return send(written, changes)
-          },
-          async () => (await step(refresh())).data,
+  /** What the server refuses stays as it is written. */
+  const save = async () =>
+    check()
+      ? submit(
+          () => record.save(send),
+          () => read || startAgain(),
         )
-      },
-      () => {
-        if (!read) startAgain()
-        if (isJoined) root.$toaster.warn(joined, { keepAlive: true })
-      },
-    )
-  }
-
-  const save = async () => (check() ? store() : undefined)
+      : undefined
   const ask = read && useSaveQuestion({ isDirty, sending, reset, save: async () => !!(await save()) })
   // Whoever leaves by themselves has been asked.
   onBeforeUnmount(() => {

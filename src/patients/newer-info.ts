@@ -1,0 +1,35 @@
+import { ref, watch } from 'vue'
+import type { Envelope } from '@/core/protocol/envelope'
+import type { useRecordForm } from '@/shared/forms/record-form'
+
+type CardForm = Pick<
+  ReturnType<typeof useRecordForm<{ clinical_info: string | null }>>,
+  'form' | 'isDirty' | 'news'
+>
+
+/**
+ * The user may have changed the clinical information elsewhere while writing here. `check` refuses to save then, and
+ * `newer` is shown beside the form. Once the user has corrected the text, it can be saved.
+ */
+export function useNewerInfo({ form, isDirty, news }: CardForm) {
+  const newer = ref<string | null>()
+  let isCorrected = false
+  watch(
+    () => form.clinical_info,
+    () => (isCorrected = true),
+  )
+  watch(isDirty, (isSo) => isSo || (newer.value = undefined))
+
+  function check(): Envelope {
+    const now = news('clinical_info')
+    if (now === undefined || (now === newer.value && isCorrected)) return {}
+    newer.value = now
+    isCorrected = false
+    return {
+      error:
+        'Nothing was saved: Clinical Information was changed meanwhile. Please compare both texts and correct yours.',
+    }
+  }
+
+  return { newer, check }
+}
