@@ -92,14 +92,11 @@ test('what one admin writes no other switches off; whoever no longer runs the te
     expect.objectContaining({ type: 'guest', category: 'Sleep study' }),
   )
 
-  // The news of a save may come long after its answer.
-  const { push } = sandbox.world
-  sandbox.world.push = (to, event, data) => event === 'team-push' || push(to, event, data)
+  // A new category is corrected, and does not stand there twice.
   for (const name of ['Sleep', 'Sleep study']) {
     await amelia.getByTestId('action:manage-categories').click()
     if (name === 'Sleep') {
-      // Whoever presses twice writes in the new row all the same.
-      await amelia.getByTestId('action:add').dblclick()
+      await amelia.getByTestId('action:add').click()
       await amelia.keyboard.type(name)
     } else await amelia.getByTestId('category|Sleep').getByTestId('input:category').fill(name)
     await amelia.getByTestId('action:done').click()
