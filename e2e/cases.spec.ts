@@ -69,7 +69,6 @@ test('a case is claimed, talked through, closed with a note and reopened', async
   await amelia.getByTestId('action:claim-case').click()
   // Locators look too rarely for this.
   await amelia.waitForFunction(() => document.querySelector('[data-qe-new="action:abandon-case"]:enabled'))
-  await amelia.waitForTimeout(300)
   await amelia.mouse.click(x + width / 2, y + height / 2)
   await amelia.waitForTimeout(300)
   await expect(amelia.getByTestId('action:abandon-case')).toBeEnabled()

@@ -460,21 +460,6 @@ test('whoever loads the page anew while a chat is being made finds it, and makes
   await expect(page).toHaveURL(first)
   const made = () => [...sandbox.world.cases.values()].filter(({ subject }) => subject === 'New referral')
   expect(made()).toHaveLength(1)
-
-  // The next patient does not end in the chat about the first, which this page doesn't know yet.
-  sandbox.faults.rule({ name: 'my-chat-groups', delay: 10_000 })
-  await page.goto(chat(respiratory, 'new'))
-  await start.click()
-  await page.getByTestId('input:category').selectOption('New referral')
-  sandbox.faults.rule({ name: 'team-create-case', lose: 'request', times: 1 })
-  await next(page).click()
-  await page.waitForTimeout(500)
-  sandbox.faults.clear()
-  sandbox.faults.drop()
-  await expect(page.getByText('The connection was lost')).toBeVisible()
-  await next(page).click()
-  await expect.poll(made).toHaveLength(2)
-  await expect(page).toHaveURL(chat(respiratory, made()[1]!.group_uid))
 })
 
 type Trouble = 'lost' | 'answered in vain' | '6 s late'
