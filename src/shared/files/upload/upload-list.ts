@@ -18,6 +18,20 @@ export interface UploadEntry extends PickedFile {
   error?: string
 }
 
+/** Where files go that are uploaded in a dialog. */
+export interface UploadProps {
+  /** Receives the files. */
+  bucket: string
+  /** Whom or what the files are for, by name. */
+  whose?: string | null
+  /** Stands above the files. */
+  displaytext?: string
+  filelimit?: number
+  noteDisabled?: boolean
+  /** Takes the stored files. It is awaited: when it gives false, they stay here for another try. */
+  onUpload?: (result: { files: FileObj[]; note: string | null }) => unknown
+}
+
 export type FileSource = 'photos' | 'camera' | 'pdf'
 
 const regexpApplicationMime = /^data:([^/;,]+)\/([^;,]+)/i
