@@ -74,6 +74,7 @@ test('a new message moves its conversation up and marks it, until it is opened',
   // Whoever has looked for the one that is open writes in it.
   await search(page, 'pall')
   await conversation.click()
+  await expect(field).toBeFocused()
   await page.keyboard.type('Until six')
   await expect(field).toHaveText('Until six')
 })
@@ -165,8 +166,8 @@ test('a new group is opened, and offered when the same people are picked again',
   await page.getByTestId('action:new-message').first().click()
   await pick(page, 'Tom Aldridge', 'Luca Ferrari')
   await offer.getByTestId('action:view').click()
-  await page.keyboard.type('Are you both on tonight?')
-  await expect(page.locator('.at-bottom').getByRole('textbox')).toHaveText('Are you both on tonight?')
+  await expect(page).toHaveURL(url)
+  await expect(page.locator('.at-bottom').getByRole('textbox')).toBeFocused()
 })
 
 test('on a phone a row is swiped for its actions and pressed to open it', async ({ openAs }) => {

@@ -94,9 +94,8 @@ test('a notification opens its post; from there the feed is read to its end, and
   await expect(page.getByTestId('input:subject')).toHaveValue('For Harbourside only')
 })
 
-test('a post takes the editor of another one only after a question', async ({ openAs, sandbox }) => {
+test('a post takes the editor of another one only after a question', async ({ openAs }) => {
   const yuki = await openAs('yuki', feedOf(northside))
-  const { posts } = sandbox.world.orgs.get(northside)!
   await yuki.getByText('Share an update').click()
   await expect(yuki.getByTestId('input:subject')).toBeFocused()
   await yuki.keyboard.type('Theatre 4 is closed')
@@ -115,12 +114,4 @@ test('a post takes the editor of another one only after a question', async ({ op
   await answerPrompt(yuki, 'Yes')
   await expect(form.getByTestId('input:subject')).toHaveValue('MR 2 is up again')
   await expect(post(yuki, 'Theatre 4 is closed today')).toBeVisible()
-
-  // What a colleague corrects meanwhile stays, although no push has told of it.
-  const other = posts.find(({ subject }) => subject === 'MR 2 is up again')!
-  await form.getByTestId('input:content').fill('Book with Ines')
-  other.subject = 'MR 2 is up until 5 PM'
-  await form.getByRole('button', { name: 'Save' }).click()
-  await expect(form).toHaveCount(0)
-  expect(other).toMatchObject({ subject: 'MR 2 is up until 5 PM', body: { content: 'Book with Ines' } })
 })

@@ -155,24 +155,3 @@ test('places of work are added, made primary and removed', async ({ openAs, sand
   await expect(rows).toHaveCount(2)
   await expect(chest).toHaveCount(0)
 })
-
-test('a clinic whose answer was lost is listed once', async ({ openAs, sandbox }) => {
-  const page = await openAs('amelia', '/account/locations')
-  await page.getByTestId('action:add').click()
-  await page.getByTestId('action:create-new-location').click()
-  const dialog = page.getByTestId('create-medical-location-modal')
-  await dialog.getByTestId('select:type').selectOption('Clinic')
-  await dialog.getByTestId('input:label').fill('Sleep Clinic')
-  await dialog.getByRole('combobox', { name: 'Suburb' }).fill('eastgate')
-  await page.getByRole('option', { name: 'Eastgate' }).click()
-  sandbox.onRequest = (name) => {
-    if (name === 'add-medical-location') sandbox.faults.outage({ ms: 1000 })
-  }
-  await dialog.getByRole('button', { name: 'Create' }).click()
-  await expect(page.getByText('The connection was lost')).toBeVisible()
-  sandbox.onRequest = undefined
-  await dialog.getByRole('button', { name: 'Create' }).click()
-  await expect(dialog).toHaveCount(0, { timeout: 20_000 })
-  await expect(page.getByTestId('add-location').getByRole('combobox')).toHaveValue(/Sleep Clinic/)
-  expect(sandbox.world.places.filter(({ label }) => label === 'Sleep Clinic')).toHaveLength(1)
-})

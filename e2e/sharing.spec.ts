@@ -48,8 +48,9 @@ test('a picture, a document and a voice note reach the others as they were', asy
   // What takes files comes after the messages.
   await expect(amelia.getByTestId('input:drop-zone')).toBeAttached()
   await paste(amelia, film, 'image/jpeg')
-  await amelia.keyboard.type('New shadow on the left')
   const dialog = amelia.getByTestId('file-upload')
+  await expect(dialog.getByTestId('input:note')).toBeFocused()
+  await amelia.keyboard.type('New shadow on the left')
   await expect(dialog.getByTestId('input:note')).toHaveValue('New shadow on the left')
   await expect(dialog.getByRole('img', { name: film })).toBeVisible()
   const chooser = amelia.waitForEvent('filechooser')
