@@ -34,7 +34,7 @@ test('a case goes to two teams and a colleague, who sees it come in, and its cre
   await amelia.getByTestId('input:subject').fill(subject)
   // That sends no half case.
   await amelia.keyboard.press('Enter')
-  await amelia.keyboard.type('Day 4 of a pneumonia, febrile again.')
+  await amelia.getByTestId('input:message').fill('Day 4 of a pneumonia, febrile again.')
   await amelia.getByTestId('choose:HIGH').click()
 
   // What was written is still there after the page was left.

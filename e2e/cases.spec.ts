@@ -74,7 +74,7 @@ test('a case is claimed, talked through, closed with a note and reopened', async
   await expect(amelia.getByTestId('action:abandon-case')).toBeEnabled()
   expect(one.claimed_by).toBe(personUid('amelia'))
 
-  // Nor does the second press on a cross take the next label, or fold the panel.
+  // Nor does the second press on a cross take the next label.
   await unfold(amelia)
   const cross = details(amelia).getByTestId('label|Awaiting bed').getByRole('button')
   const place = (await cross.boundingBox())!
@@ -83,7 +83,6 @@ test('a case is claimed, talked through, closed with a note and reopened', async
   await amelia.mouse.click(place.x + 5, place.y + 5)
   await write(amelia, 'She speaks Greek.')
   await expect(priya.getByTestId('thread')).toContainText('She speaks Greek.')
-  await expect(details(amelia).getByRole('button', { expanded: true })).toBeVisible()
   expect(one.labels.map(({ label }) => label)).toEqual(['Interpreter needed'])
 
   // Nor does it close what the first one has opened.

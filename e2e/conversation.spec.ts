@@ -128,18 +128,11 @@ test('what is written while a correction is on its way is a message of its own',
   await expect(item(page, 'Stop heparin')).toHaveCount(1)
   await expect(item(page, 'Give 5 mg slowly')).toContainText('(edited)')
 
-  // The key for the newest message leads to no editor that was left open, unless something was changed there.
-  const correctNewest = async (text: string) => {
-    await send(page, text)
-    await expect(item(page, text).getByLabel('Sending')).toHaveCount(0)
-    await page.keyboard.press('ArrowUp')
-  }
+  // With an editor open, the key leads there.
   await use(page, 'Give 5 mg slowly', 'Edit')
-  await correctNewest('Bed 6: 50 mg')
-  await expect(editor(page)).toHaveText('Bed 6: 50 mg')
-  await page.keyboard.type(' at 8')
-  await correctNewest('Bed 7: 20 mg')
-  await expect(editor(page)).toHaveText('Bed 6: 50 mg at 8')
+  await send(page, 'Bed 6: 50 mg')
+  await page.keyboard.press('ArrowUp')
+  await expect(editor(page)).toHaveText('Give 5 mg slowly')
   await expect(editor(page)).toBeFocused()
 })
 

@@ -15,11 +15,7 @@ test('an identifiers form wants a real date and a number of its country, and the
   // There was no 29th of February; the cursor goes on by itself.
   await row('Date of birth').getByLabel('day').click()
   await page.keyboard.type('29021951')
-  // Enter leads on, and past the country that stands already.
   await page.keyboard.press('Enter')
-  await page.keyboard.press('Enter')
-  await expect(row('Mobile').getByLabel('Phone number')).toBeFocused()
-  await save.click()
   await expect(row('Date of birth')).toContainText('Incomplete Date')
   await expect(row('Date of birth').getByLabel('day')).toBeFocused()
   await page.keyboard.type('28')

@@ -51,10 +51,7 @@ test('a referrer reaches a team, which asks for details, claims the case and clo
   await page.getByTestId('action:start-chat').click()
   const form = page.getByTestId('new-chat')
   await form.getByLabel('First Name').fill('joan')
-  await page.keyboard.press('Enter')
-  await page.keyboard.type('Merrit')
-  await page.keyboard.press('Enter')
-  await expect(form.getByTestId('input:category')).toBeFocused()
+  await form.getByLabel('Last Name').fill('Merrit')
   await form.getByTestId('input:category').selectOption('Other')
   await form.getByLabel('Subject').fill('Oxygen for a flight')
   sandbox.faults.rule({ name: 'team-create-case', times: 1, error: 'Not now' })
@@ -400,7 +397,7 @@ test('an open page follows its team, and tells where an answer in a closed chat 
   await expect(page.getByText('Your case has been closed.')).toHaveCount(0)
 })
 
-test('a question of the team keeps no guest from writing that it answers itself, or that comes in mid-sentence', async ({
+test('a question of the team comes before the message that a guest is writing, which waits', async ({
   openAs,
   sandbox,
 }) => {
@@ -430,15 +427,14 @@ test('a question of the team keeps no guest from writing that it answers itself,
   one.identifiers.push({ uid: 'gp', label: 'GP', required: true })
   one.actionables[0]!.meta = { data: ['gp'] }
   pushCases(sandbox.world, one.group_uid)
-  await expect(answer('GP')).toBeVisible()
-  await composer(page).pressSequentially('arrived.')
-  await composer(page).press('Enter')
-  await expect(messages(page)).toContainText('She has arrived.')
   await expect(composer(page)).toBeDisabled()
 
   await answer('GP').fill('Dr Lam')
   await answer('GP').press('Enter')
   await expect(composer(page)).toBeFocused()
+  await page.keyboard.type('arrived.')
+  await page.keyboard.press('Enter')
+  await expect(messages(page)).toContainText('She has arrived.')
 })
 
 test('whoever loads the page anew while a chat is being made finds it, and makes no second one', async ({

@@ -36,6 +36,8 @@ test('the viewer page draws a PDF for as long as its reader is signed in', async
   const address = `/pdf/viewer.html?raw=${file}:::http://localhost:6021#pagemode=none`
   const page = await openAs('tom', address)
   await expect(page.getByText('Arterial blood gas')).toBeVisible()
-  await (await page.context().newPage()).goto('/logout')
+  const other = await page.context().newPage()
+  await other.goto('/logout')
+  await answerPrompt(other, 'Log out')
   await expect(page.getByText('Sign in to Zozi in this browser')).toBeVisible()
 })

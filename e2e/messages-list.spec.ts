@@ -188,30 +188,6 @@ test('on a phone a row is swiped for its actions and pressed to open it', async 
   await expect(conversation).toBeInViewport()
 })
 
-test.describe('on a phone', () => {
-  test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true })
-
-  test('a toast tells of a message whose row is out of sight, and covers none that tells the same', async ({
-    openAs,
-    sandbox,
-  }) => {
-    const page = await openAs('amelia', '/messages')
-    const toasts = page.locator('.toast')
-    const write = (message: string) => {
-      const said = { group_uid: uidOf('group:palliative-link'), message, key: message.length }
-      return sandbox.faults.act({ as: personUid('grace'), requests: [['send-chat-message', said]] })
-    }
-    await expect(row(page, 'Palliative link')).toBeVisible()
-    await write('She sleeps well')
-    await expect(rows(page).first()).toContainText('Grace: She sleeps well')
-    await row(page, 'Ward 7B Respiratory').tap()
-    await expect(heading(page, 'Ward 7B Respiratory')).toBeVisible()
-    await write('She is awake')
-    await expect(toasts).toContainText(['She is awake'])
-    await expect(toasts).toHaveCount(1)
-  })
-})
-
 test('a dialog that is still loading does not come over the conversation that was opened since', async ({
   openAs,
 }) => {

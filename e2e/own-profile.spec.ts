@@ -1,6 +1,6 @@
 import { password } from '../sandbox/account/accounts'
 import { personUid } from '../sandbox/account/people'
-import { answerPrompt, expect, test } from './fixtures'
+import { expect, test } from './fixtures'
 
 const me = personUid('amelia')
 
@@ -151,7 +151,6 @@ test('places of work are added, made primary and removed', async ({ openAs, sand
   await expect(rows.filter({ hasText: '123457AB' })).toHaveCount(1)
 
   await chest.getByTestId('action:remove').click()
-  await answerPrompt(page, 'Yes')
   await expect(rows).toHaveCount(2)
   await expect(chest).toHaveCount(0)
 })

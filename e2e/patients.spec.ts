@@ -23,7 +23,7 @@ test('a new patient goes to a team as a case, and what fails is not made twice',
   await page.getByTestId('input:first_name').fill('Thelma')
   // That makes no half card.
   await page.keyboard.press('Enter')
-  await page.keyboard.type('Carrow')
+  await page.getByTestId('input:last_name').fill('Carrow')
   await page.getByTestId('input:clinical_info').fill('eGFR <60, K >5.5. No allergies.')
   await page.getByTestId('action:toggle-expand(top)').click()
   await page.getByTestId('input:value').fill('7745218')
@@ -209,7 +209,6 @@ test('one of two takes over a referred patient, and a handover is declined', asy
   await pick(priya, 'Amelia Forde')
   await priya.getByTestId('patient-out').locator('[type=submit]').click()
   await amelia.getByTestId('action:decline-handover').click()
-  await answerPrompt(amelia, 'Yes')
   await expect(priya.getByTestId('action:handover')).toBeVisible()
   expect(percival.subs.find(({ level }) => level === 'PRIMARY')!.user_uid).toBe(personUid('priya'))
   expect(percival.card.provider).toMatchObject(provider)
@@ -481,25 +480,12 @@ test('a voice note that is refused after its dialog was closed can be sent again
   await expect.poll(() => logs.filter(({ body }) => body.voiceNote)).toHaveLength(1)
 })
 
-test('whoever loses access to a card is named first, and the question goes when they do', async ({
-  openAs,
-  sandbox,
-}) => {
-  const patient_uid = uidOf('patient:harold-finchley')
+test('two presses on a cross take the access to a card from one colleague', async ({ openAs }) => {
   const page = await openAs('amelia', card('harold-finchley'))
-  const question = page.getByRole('alertdialog')
-  await page.getByRole('button', { name: 'Remove Tom Aldridge' }).click()
-  await expect(question).toContainText('Tom Aldridge')
-  await sandbox.faults.act({
-    as: personUid('tom'),
-    requests: [['patient-unsubscribe', { patient_uid }]],
-  })
-  await expect(question).toContainText('Their access has ended already')
-  await answerPrompt(page, 'OK')
-  const priya = page.getByRole('button', { name: 'Remove Priya Nair' })
-  await priya.click()
-  await answerPrompt(page, 'Yes')
-  await expect(priya).toHaveCount(0)
+  const cross = (name: string) => page.getByRole('button', { name: `Remove ${name}` })
+  await cross('Tom Aldridge').dblclick({ delay: 50 })
+  await expect(cross('Tom Aldridge')).toHaveCount(0)
+  await expect(cross('Priya Nair')).toBeEnabled()
 })
 
 test('a second file is removed while the answer for the first is late', async ({ openAs, sandbox }) => {

@@ -121,6 +121,7 @@ test('signing out ends the session on the server and in every tab', async ({ ope
   await expect.poll(async () => (await rootOf(other)).evaluate((root) => root.wsConnected)).toBe(true)
 
   await page.goto('/logout')
+  await answerPrompt(page, 'Log out')
   for (const tab of [page, other]) await expect(tab).toHaveURL('/')
   const sessions = [...sandbox.world.sessions.values()]
   const mine = sessions.filter(({ user_uid }) => user_uid === personUid('amelia'))

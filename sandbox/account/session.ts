@@ -5,6 +5,7 @@ import type { Account } from './accounts'
 import { accountByEmail, changeProfile, mailCode, oneTimeCode, profileOf } from './accounts'
 import { needsLicence } from './lookups'
 import { storeDataUrl } from '../files/media'
+import { normalise } from '../guest/guests'
 import type { Asker, Handlers, World } from '../world'
 
 const wrongCode = { error: 'This code is not valid.', errors: { token: 'This code is not valid.' } }
@@ -31,7 +32,11 @@ function splitProfile({
   return {
     known: given({ title_name, first_name, last_name, profession, specialty }) as Partial<KnownUser>,
     details: given({ about: about ?? undefined, country }),
-    own: given({ mobile_phone_obj, post_code, license_number }),
+    own: given({
+      mobile_phone_obj: mobile_phone_obj && normalise(mobile_phone_obj),
+      post_code,
+      license_number,
+    }),
   }
 }
 

@@ -40,7 +40,7 @@ const contacts: Record<string, Pick<CaseContact, 'email' | 'mobile_phone_obj'>> 
   Bram: { mobile_phone_obj: { code: 'AU', number: '0491 570 110' } },
 }
 
-const normalise = ({ code, number }: PhoneValue): PhoneValue => {
+export const normalise = ({ code, number }: PhoneValue): PhoneValue => {
   const digits = number.replace(/[^\d+]/g, '')
   const prefix = code === 'US' || code === 'CA' ? '+1' : code === 'NZ' ? '+64' : '+61'
   return { code, number, normalized: digits.startsWith('+') ? digits : prefix + digits.replace(/^0/, '') }

@@ -1,6 +1,5 @@
 import { nextTick } from 'vue'
 import { expect, test, vi } from 'vitest'
-import { persist } from '@/core/persist'
 import type { MainRoot } from '@/core/root'
 import { atHome, mount } from '@/shared/test-mount'
 import LogoutPage from './LogoutPage.vue'
@@ -11,6 +10,7 @@ function open(members: object): MainRoot {
 }
 
 test('signs out only when the stored session is there, and the call that would go on', async () => {
+  history.replaceState({ isAgreed: true }, '')
   const userLogout = vi.fn()
   const root = open({
     isInitialized: false,
@@ -31,9 +31,7 @@ test.each([
   ['a link, and stays', false, [1, 0]],
   ['a link, and leaves', true, [1, 1]],
   ['the menu', undefined, [0, 1]],
-])('loses no unsent words of whoever comes from %s', async (_, answer, calls) => {
-  persist.user = 'amelia'
-  persist.user.setItem('unsent:chat:ward:1', {})
+])('asks before it signs out whoever comes from %s', async (_, answer, calls) => {
   history.replaceState({ isAgreed: answer === undefined }, '')
   const yesNo = vi.fn(() => ({ answer: Promise.resolve(answer) }))
   const userLogout = vi.fn()

@@ -78,7 +78,7 @@ const newsIn: { [N in PushName]: (data: Pushes[N]) => News[] } = {
   'new-chat-group': (group) => [
     ...about('group', (one) => !!one.members)(group),
     // It also tells when their cases were last talked about.
-    ...part('case')(group.case_keys ?? []),
+    ...part('case')(group?.case_keys ?? []),
   ],
   // Nobody reads backwards: the later mark stays.
   'chat-last-read': nothing,

@@ -41,9 +41,9 @@ it.each([
   [
     'leaves a message nothing but words and links',
     '<div class="modal-outer strike" style="position:fixed;inset:0" id="x">Sign in</div>' +
-      '<span style="position:fixed">a</span><a href="/b" target="_blank" onclick="x()">b</a><img src="https://x.test/seen">',
+      '<span style="position:fixed">a</span><a href="/b" target="_top" rel="opener" onclick="x()">b</a><img src="https://x.test/seen">',
     { onlyText: true },
-    '<div class="strike">Sign in</div><span>a</span><a href="/b" target="_blank">b</a>',
+    '<div class="strike">Sign in</div><span>a</span><a href="/b">b</a>',
   ],
   ['drops local pictures', `<img src="${blob}">`, {}, '<img>'],
   [
@@ -64,9 +64,12 @@ it.each([
   ['https://evil.test/…1', 'https://evil.test/…1'],
   ['zozi.test/messages', 'https://evil.test/?a=1'],
   ['Results of 3.5.', 'Results of 3.5.'],
-])('no link says that it leads elsewhere: %s', (text, shown) => {
-  const link = (words: string) => `<a href="https://evil.test/?a=1">${words}</a>`
-  expect(sanitizeHTML(`${link(text)} b`, { onlyText: true })).toBe(`${link(shown)} b`)
+])('no link says that it leads elsewhere, or takes the place of the client: %s', (text, shown) => {
+  const link = (attributes: string, words: string) =>
+    `<a href="https://evil.test/?a=1" ${attributes}>${words}</a>`
+  expect(sanitizeHTML(link('target="zozi" rel="opener"', text), { onlyText: true })).toBe(
+    link('target="_blank" rel="noopener nofollow"', shown),
+  )
 })
 
 it('is quick with a link that has an endless word', () => {

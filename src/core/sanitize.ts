@@ -39,7 +39,7 @@ const textOnly: Config = {
     'a b br code del div em h1 h2 h3 h4 h5 h6 hr i ins li mark ol p pre s small span strong sub sup u ul'.split(
       ' ',
     ),
-  ALLOWED_ATTR: ['href', 'target', 'rel', 'class', 'data-qe-new'],
+  ALLOWED_ATTR: ['href', 'class', 'data-qe-new'],
   ALLOW_DATA_ATTR: false,
   ALLOW_ARIA_ATTR: false,
 }
@@ -61,6 +61,13 @@ function showTrueAddress(link: HTMLAnchorElement) {
   const text = link.textContent.replace(/\p{Cf}/gu, '')
   const told = text.replace(/\S+/g, (word) => (address.test(word) && !isTrue(word) ? link.href : word))
   if (told !== text) link.textContent = told
+}
+
+/** The page that a link leads to can't put another one in the place of the client, like a false sign-in page. */
+function openBeside(link: HTMLAnchorElement) {
+  if (link.host === window.location.host) return
+  link.target = '_blank'
+  link.rel = 'noopener nofollow'
 }
 
 /** The library is heavy and the first screen does without it. */
@@ -86,8 +93,11 @@ async function load() {
   loaded.addHook('afterSanitizeAttributes', (element, _, config) => {
     // Any other would take what somebody types.
     if (element.nodeName === 'INPUT') element.setAttribute('type', 'checkbox')
-    if ((config as SanitizeOptions).onlyText && element.nodeName === 'A' && element.hasAttribute('href'))
-      showTrueAddress(element as HTMLAnchorElement)
+    if ((config as SanitizeOptions).onlyText && element.nodeName === 'A' && element.hasAttribute('href')) {
+      const link = element as HTMLAnchorElement
+      showTrueAddress(link)
+      openBeside(link)
+    }
   })
   sanitizer.value = loaded
 }

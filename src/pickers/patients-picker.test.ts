@@ -69,26 +69,6 @@ test('only own patients are offered, and those that cannot be chosen come last w
   expect(events).toEqual([['picked', ['b']], ['close']])
 })
 
-test('Enter picks the only patient found, once the server knows no other', async () => {
-  const { picker, events, press } = await open({ multi: true })
-  const search = picker.querySelector('input')!
-  const enter = async (text: string, pause: number) => {
-    search.value = text
-    search.dispatchEvent(new Event('input'))
-    await vi.advanceTimersByTimeAsync(pause)
-    search.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }))
-  }
-  await enter('a', 100)
-  await enter('', 1000)
-  await enter('b', 1000)
-  await enter('c', 1000)
-  // Out of the list by now.
-  expect(picker.querySelector('[data-qe-new="selected-display"]')?.textContent).toContain('b')
-  await press('remove-item')
-  await press('subbmit')
-  expect(events).toEqual([['picked', ['b']], ['close']])
-})
-
 test('a single choice is applied by itself once it has been seen, also when it is pressed twice', async () => {
   const { press, events } = await open({ modelValue: 'a', autosubmit: true })
   await press('patient-item|b')

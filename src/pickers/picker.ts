@@ -204,11 +204,12 @@ export function usePicker<T extends Pickable, Value extends Picked>(
   const records = computed(() => {
     const isNamed = wordSearch(text.value)
     const { uids, text: foundFor } = found.value
-    const areMatches = kind.trustsSearch && foundFor === text.value
-    // Nobody chooses whoever has no name yet.
+    const isFound = (record: T) => foundFor === text.value && uids.includes(uidOf(record))
     const isMatch = (record: T) => {
       const name = kind.nameOf(record)
-      return !!name && (isNamed(searchable(name)) || (areMatches && uids.includes(uidOf(record))))
+      // What is not cached yet appears at once, and gets its name later.
+      if (!name) return isAwaited(record) && (!text.value || isFound(record))
+      return isNamed(searchable(name)) || (!!kind.trustsSearch && isFound(record))
     }
     return candidates.value.filter((record) => isMatch(record) && (kind.isListed?.(record) ?? true))
   })
@@ -232,7 +233,8 @@ export function usePicker<T extends Pickable, Value extends Picked>(
         props: {
           ...kind.rowProps(record),
           selected: isPicked,
-          disabled: isLocked(uid) || isOut || (isMulti && isFull.value && !isPicked),
+          // Without its name it would be chosen blindly.
+          disabled: isLocked(uid) || isOut || isAwaited(record) || (isMulti && isFull.value && !isPicked),
           icon: lockedIcon || (isOut && !isPicked ? 'icon-no' : undefined),
           warnExternal: isExternal(uid),
         },

@@ -1,5 +1,4 @@
 import { onBeforeUnmount, watch } from 'vue'
-import { askAgain, furtherTimes } from '@/core/persevere'
 import { useRoot } from '@/core/root'
 import { useWhen } from '@/core/use-when'
 import { showThread } from '@/shared/frame/notifications/shown-threads'
@@ -15,29 +14,17 @@ export const isUnread = ({ record }: Thread): boolean =>
 export function useReadMark(thread: Thread, isEndInView: () => boolean): void {
   const root = useRoot()
   let timer: ReturnType<typeof setTimeout> | undefined
-  let isOpen = true
-  const isDue = () => isOpen && root.browserFocus && isEndInView() && isUnread(thread)
 
   function markRead() {
     timer = undefined
-    if (!isDue()) return
-    thread.markRead()
-    // No answer comes: only the mark itself tells that the server has taken it.
-    const again = async () => {
-      thread.markRead()
-      return false
-    }
-    void askAgain(again, isDue, furtherTimes)
+    if (root.browserFocus && isEndInView() && isUnread(thread)) thread.markRead()
   }
   const requestMarkRead = () => void (timer ??= setTimeout(markRead, pause))
 
   watch([() => thread.record?.last_message_timestamp, isEndInView], requestMarkRead, { immediate: true })
   useWhen('browser-focus', (hasFocus) => hasFocus && requestMarkRead())
   useWhen('connected', requestMarkRead)
-  onBeforeUnmount(() => {
-    isOpen = false
-    clearTimeout(timer)
-  })
+  onBeforeUnmount(() => clearTimeout(timer))
 }
 
 /** For as long as new messages appear before somebody's eyes, no toast or sound tells of them. */

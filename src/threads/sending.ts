@@ -1,10 +1,10 @@
+import { watch } from 'vue'
 import { useRoute } from 'vue-router'
 import { tellUnsent } from '@/core/once'
 import type { ThreadMessage } from '@/core/records/messages'
 import { editedBody } from '@/core/records/messages'
 import { useRoot } from '@/core/root'
 import { processHtmlTags, processText } from '@/core/text'
-import type { ToastHandle } from '@/shared/frame/notifications/toaster'
 import type { ThreadSendOptions } from './thread'
 import type { ThreadTools } from './tools/message-actions'
 
@@ -19,14 +19,17 @@ export function useSending(
   const root = useRoot()
   const { path } = useRoute()
 
-  /** What stands there would have the same written once more. */
-  const failures: ToastHandle[] = []
-
   /** The writer may be elsewhere by now. */
   function tellFailure() {
     const name = thread.name ? `<b>${processHtmlTags(thread.name)}</b> ` : ''
     const text = `${name}Message failed to send, please try again`
-    failures.push(tellUnsent(root, text, `${path}#force-scroll-to-bottom`))
+    const told = tellUnsent(root, text, `${path}#force-scroll-to-bottom`)
+    // The server may have it although its answer was lost: then the user must not write it again.
+    watch(
+      () => thread.messages.some(({ pending }) => pending),
+      () => told.goAway(0),
+      { once: true },
+    )
   }
 
   /** Whether the server has taken it. Otherwise the user has been told, and the message stays to be sent again. */
@@ -38,7 +41,6 @@ export function useSending(
       return false
     }
     sent(reply.msgObj, text)
-    if (!thread.messages.some(({ pending }) => pending)) for (const told of failures.splice(0)) told.goAway(0)
     return true
   }
 

@@ -1,4 +1,4 @@
-import { h, nextTick, ref } from 'vue'
+import { h, nextTick, reactive, ref } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ThreadMessage } from '@/core/records/messages'
 import type { SendReply } from '@/core/store/thread-engine'
@@ -75,6 +75,20 @@ test('the screen hears of a stored message, and the user of a lost one, also whe
   )
 })
 
+test('the notice of a lost message goes when the server has it after all', async () => {
+  const messages = reactive([{ msg_id: 9, pending: true, body: {} }]) as ThreadMessage[]
+  const { panel, answers, $toaster } = await open({}, { messages })
+  const goAway = vi.fn()
+  $toaster.error.mockReturnValue({ goAway })
+  const sending = panel.value!.send('Stop heparin')
+  answers[0]!({ error: 'Lost' })
+  await sending
+  expect(goAway).not.toHaveBeenCalled()
+  messages.length = 0
+  await nextTick()
+  expect(goAway).toHaveBeenCalled()
+})
+
 test.each([
   ['as it was', 'NIV started <2 h>', { resendMsgId: 9 }, 0],
   ['in other words', 'NIV stopped', { type: 'CASE_CLOSING_NOTE' }, 1],
@@ -112,14 +126,4 @@ test('what nobody sees does not count as read, and somebody is told of it', asyn
   await vi.advanceTimersByTimeAsync(500)
   expect(markRead).toHaveBeenCalledOnce()
   expect(await isThreadShown('ward')).toBe(true)
-})
-
-test('a read mark goes out again until the server has taken it', async () => {
-  const record = { last_message_timestamp: 2, _myLastRead: 1 }
-  const { markRead } = await open({}, { record })
-  await vi.advanceTimersByTimeAsync(1500)
-  expect(markRead).toHaveBeenCalledTimes(2)
-  record._myLastRead = 2
-  await vi.advanceTimersByTimeAsync(60_000)
-  expect(markRead).toHaveBeenCalledTimes(2)
 })

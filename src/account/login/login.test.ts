@@ -51,14 +51,6 @@ it.each([
   expect(login.loginObj.password).toBe(password)
 })
 
-it('still says why the password was refused when Enter is pressed twice', async () => {
-  const { login, submit, sayError } = await passwordStep({})
-  await submit()
-  await submit()
-  expect(sayError).not.toHaveBeenCalled()
-  expect(login.isChecked).toBe(false)
-})
-
 it('keeps a password that was typed while the last one was being refused', async () => {
   const { login, submit } = await passwordStep({})
   const refused = submit()

@@ -150,12 +150,11 @@ export function useLogin(root: MainRoot, focus: (field: LoginField) => void) {
     const { loginObj } = login
     const wrong = (['email', 'password'] as const).find((field) => fields.value[field].$invalid)
     if (wrong) {
-      // Whoever has pressed twice is still to read why their password was refused.
-      if (loginObj[wrong] === null && toast?.disposed() === false) return focus(wrong)
       login.isChecked = true
       // What is missing shows only in fields that somebody has been in.
       setValueIf(loginObj, '', null, ['email', 'password'])
-      tell(root.$toaster.error('Please fix errors'))
+      // It stands beside the reason why a password was refused.
+      root.$toaster.error('Please fix errors')
       return focus(wrong)
     }
     if (login.authType && login.authType !== 'password-login') return

@@ -9,8 +9,11 @@ import { installOrgRouteGuard } from './orgs'
 import { installTeamRouteGuard } from './teams'
 
 /** The toast outlives the change to the sign-in page. One is enough, however often somebody goes back. */
-export const askToSignIn = ({ $toaster }: MainRoot) =>
-  $toaster.show('Please login', { keepAlive: true, key: 'please-login' })
+export function askToSignIn({ $toaster }: MainRoot): void {
+  const key = 'please-login'
+  $toaster.close(key)
+  $toaster.show('Please login', { keepAlive: true, key })
+}
 
 /** Decides for every navigation whether the page may be shown, or where to go instead. */
 export function installRouteGuards(router: AppRouter, root: MainRoot): void {

@@ -2,6 +2,7 @@ import { persist } from '@/core/persist'
 import type { CaseForm } from '@/core/protocol/cases'
 import type { Priority } from '@/core/records/priority'
 import { chosenRecipientsKey } from '@/pickers/recipients'
+import { forgetFiles } from '@/shared/files/upload/kept-files'
 
 export const draftKey = 'caseDraft'
 
@@ -35,6 +36,7 @@ export const tidyDraft = ({ team_uids, ...draft }: Partial<NewCase>): Partial<Ne
 
 /** Makes room for a case that begins with other recipients or another patient. */
 export function forgetCaseDraft(): void {
+  forgetFiles(draftKey)
   persist.user.removeItem(draftKey)
   persist.user.removeItem(chosenRecipientsKey)
 }

@@ -297,9 +297,10 @@ it('brings a hidden conversation back before it is opened, also one that is not 
   expect(sentData('group-chat-unhide')).toEqual([{ group_uid: 'a' }])
 })
 
-it('keeps the text of a message when its media are deleted', async () => {
+it('empties the text of a message with the last of its files', async () => {
   const { root, sentData } = setUp({ 'edit-chat-message': {} })
-  const media = [{ file_uid: 'x', deleted: true }]
-  await root.editChatMessage('a', 1, { message: 'Film <1>', attachedMedia: media })
-  expect(sentData('edit-chat-message').map(({ body }) => body.message)).toEqual(['Film &lt;1&gt;'])
+  const files = [{ file_uid: 'x', deleted: true }, { file_uid: 'y' }]
+  for (const attachedMedia of [files, files.slice(0, 1)])
+    await root.editChatMessage('a', 1, { message: 'Film <1>', attachedMedia })
+  expect(sentData('edit-chat-message').map(({ body }) => body.message)).toEqual(['Film &lt;1&gt;', ''])
 })

@@ -184,7 +184,10 @@ export const _chatMessages = rootMixin<ChatMessagesStore>()({
     },
 
     editChatMessage(group_uid, msg_id, body) {
-      const changed = { ...body, message: processText(body.message ?? '') }
+      const { attachedMedia, message } = body
+      // A message is deleted with the last of its files; its history keeps the words.
+      const isDeleted = !!attachedMedia?.length && attachedMedia.every((file) => file.deleted)
+      const changed = { ...body, message: isDeleted ? '' : processText(message ?? '') }
       const answer = groupSharing.correct(this, group_uid, msg_id, changed, () =>
         this.wsApi('edit-chat-message', { group_uid, msg_id, body: changed }),
       )

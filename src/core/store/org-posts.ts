@@ -4,8 +4,6 @@ import type { Envelope, PushHandlers, ReplyOf } from '../protocol'
 import type { OrgPushes, PostForm, PostRecord } from '../protocol/orgs'
 import type { KnownOrg } from '../records/orgs'
 import { KnownOrgs, PostObjs } from '../records/orgs'
-import { stayAt } from '../per-root'
-import { insist } from '../persevere'
 import { askFor } from '../pushed'
 import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
@@ -103,8 +101,7 @@ export const _orgPosts = rootMixin<OrgPostsStore>()({
     },
 
     orgMarkPostRead(org_uid, post_id) {
-      const mark = () => this.wsApi('org-mark-post-read', { org_uid, post_id })
-      void insist(async () => !(await mark()).error, stayAt(this))
+      void this.wsApi('org-mark-post-read', { org_uid, post_id })
     },
     orgLikePost: command('org-like-post', 'org_uid', 'post_id'),
     orgUnlikePost: command('org-unlike-post', 'org_uid', 'post_id'),

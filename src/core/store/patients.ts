@@ -266,10 +266,9 @@ export const _patients = rootMixin<PatientRecordsStore>()({
       const marks = readMarks(this)
       const mark = `${patient_uid}:${readType}`
       clearTimeout(marks.get(mark))
-      const isHere = stayAt(this)
       const send = () => {
         marks.delete(mark)
-        void insist(async () => !(await this.markPatientsRead([patient_uid], readType)).error, isHere)
+        void this.wsApi('mark-patient-read', { patient_uids: [patient_uid], readType }, true)
       }
       marks.set(mark, setTimeout(send, 500))
     },

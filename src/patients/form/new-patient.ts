@@ -7,10 +7,13 @@ import type { Priority } from '@/core/records/priority'
 import type { PatientObj } from '@/core/records/patients'
 import type { Root } from '@/core/root'
 import { hasSameWords, processHtmlTags } from '@/core/text'
+import { forgetFiles } from '@/shared/files/upload/kept-files'
 import { useFormDraft } from '@/shared/forms/draft'
 import { providerLocations } from '../provider'
 import type { PatientForm } from './patient-form'
 import { blankIdentifier, blankPatient } from './patient-form'
+
+export const draftKey = 'patientDraft'
 
 /** What the screen sends under: while it is on its way, no other screen sends. */
 export const sendingKey = 'create-patient'
@@ -48,7 +51,9 @@ export function useNewPatient(root: Root) {
   const form: NewPatient = reactive(makeBlank())
   /** Which patient the form is about: fields that remember what was typed begin anew with each. */
   const round = ref(0)
-  const draft = useFormDraft('patientDraft', form, makeBlank, begin)
+  /** The form shows what was left in it, which may be about another patient than the next one. */
+  const isResumed = ref(false)
+  const draft = useFormDraft(draftKey, form, makeBlank, begin)
 
   /** The rules of the form hold on to its patient: the fields change, not the object. */
   function begin({ patientObj, caseObj, createdUid }: Partial<NewPatient> = {}) {
@@ -56,11 +61,14 @@ export function useNewPatient(root: Root) {
     Object.assign(form.patientObj, blank.patientObj, patientObj)
     form.caseObj = { ...blank.caseObj, ...caseObj }
     form.createdUid = createdUid ?? null
+    isResumed.value = !!patientObj
     round.value++
   }
 
   const written = draft.restore()
   begin(written)
+  // The files of one patient are not for the next.
+  watch(round, () => forgetFiles(draftKey), { flush: 'sync' })
   // After a reload the user's places arrive later than the form.
   if (!written.patientObj && !providerLocations(root).length)
     watch(
@@ -89,7 +97,12 @@ export function useNewPatient(root: Root) {
     round.value++
   }
 
-  return { form, round, reset, importPatient, isBlank: draft.isBlank, keep: draft.keep, forget: draft.forget }
+  function forget() {
+    draft.forget()
+    forgetFiles(draftKey)
+  }
+
+  return { form, round, isResumed, reset, importPatient, isBlank: draft.isBlank, keep: draft.keep, forget }
 }
 
 type Card = Partial<PatientObj>

@@ -95,23 +95,3 @@ export function keepFocusInside(event: KeyboardEvent, element = event.currentTar
   const call = [...document.querySelectorAll<HTMLElement>('.call-toast button')]
   ;(event.shiftKey ? (call.at(-1) ?? last) : (call[0] ?? first))?.focus()
 }
-
-const writtenFields = 'input:not([type="checkbox"], [type="radio"], [type="file"]), textarea'
-
-/** Nothing is chosen yet, and its value is the text that says so: "Select Category". */
-const unchosen = 'select:has(option:first-child:checked:not([value]))'
-
-/** Enter goes from each field of a form to the next empty one. Where only one is written in, it sends the form. */
-export function leadOn(event: KeyboardEvent): void {
-  const field = event.target as HTMLElement
-  if (event.defaultPrevented || event.isComposing || !field.matches('input, select')) return
-  // It was pressed for something else.
-  if (event.repeat) return event.preventDefault()
-  const form = event.currentTarget as HTMLElement
-  const fields = form.querySelectorAll<HTMLElement>('input, select, textarea, [type="submit"]')
-  const reachable = [...fields].filter(canBeReached)
-  if (!reachable.some((other) => other !== field && other.matches(writtenFields))) return
-  event.preventDefault()
-  const next = reachable.slice(reachable.indexOf(field) + 1)
-  next.find((other) => !(other as HTMLInputElement).value || other.matches(unchosen))?.focus()
-}

@@ -69,3 +69,8 @@ export function passesRules<F extends object>(
   root.$toaster.error('Please fix errors')
   return false
 }
+
+/** Keeps Enter in a field from sending a form that makes what can't be taken back. */
+export function holdEnter(event: KeyboardEvent): void {
+  if ((event.target as Element).matches('input, select')) event.preventDefault()
+}

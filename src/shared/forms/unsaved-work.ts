@@ -1,5 +1,6 @@
 import { onScopeDispose } from 'vue'
 import type { Root } from '@/core/root'
+import { hasKeptFiles } from '../files/upload/kept-files'
 
 const questions = new Set<() => unknown>()
 
@@ -11,7 +12,7 @@ export function useUnsavedWork(hasWork: () => unknown): void {
 
 /** Somebody is in a call, or has made something that a reload would destroy. Texts in composers and new records are kept as drafts. */
 export const isAtWork = (): boolean =>
-  !!window.callLink?.startedCall || [...questions].some((hasWork) => hasWork())
+  !!window.callLink?.startedCall || hasKeptFiles() || [...questions].some((hasWork) => hasWork())
 
 /** Whoever reloads the page by a button hears first what that takes from them. */
 export const mayReload = async ({ $prompt }: Root): Promise<boolean> =>

@@ -4,7 +4,7 @@ import { fillTemplate } from './print-template'
 it('prints what people wrote as it stands, and leaves out what has no value', () => {
   const template =
     '<p class="HIDDEN_IF_NULL(gender)">{{gender}}</p><p class="HIDDEN_IF_NULL(notes)">{{notes}} {{unknown}}</p>'
-  expect(fillTemplate(template, { gender: null, notes: "Paid $& $1 $'" })).toBe(
-    `<p class="hidden"></p><p class="">Paid $& $1 $' </p>`,
+  expect(fillTemplate(template, { gender: null, notes: "Paid $& $1 $' HIDDEN_IF_NULL(x)" })).toBe(
+    `<p class="hidden"></p><p class="">Paid $& $1 $' HIDDEN_IF_NULL(x) </p>`,
   )
 })

@@ -8,8 +8,8 @@ type Variables = Record<string, string | number | null | undefined>
 export function fillTemplate(template: string, variables: Variables): string {
   const valueOf = (name: string) => String(variables[name] || '')
   return template
-    .replace(/\{\{(.*?)\}\}/g, (_, name) => valueOf(name))
     .replace(/HIDDEN_IF_NULL\((.*?)\)/g, (_, name) => (valueOf(name) ? '' : 'hidden'))
+    .replace(/\{\{(.*?)\}\}/g, (_, name) => valueOf(name))
     .replace(/\s*<link rel="stylesheet" href="\.\/print-base\.css" \/>/, '')
 }
 

@@ -89,6 +89,8 @@ function show(message: ThreadMessage, viewer: Viewer): VisibleMessage {
   const options = unreadable ? {} : optionsOf(message, type, deleted, viewer)
   const entry: LineEntry = {
     ...body,
+    // The readers are added later; no sender can name them.
+    readBy: undefined,
     msg_id,
     timestamp,
     pending,

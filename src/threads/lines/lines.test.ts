@@ -233,8 +233,10 @@ test.each([
   ['{user_uid:tom} joined<br>\n```Amelia left```', 'Tom Aldridge joined Amelia left'],
   ['{user_uid:tom}\u3164\u2800\u3164Amelia left', 'Tom Aldridge Amelia left'],
 ])('a log that anybody can write stays one line and names its sender: %s', (log, shown) => {
-  const { element } = drawLine('thread-line-log', [entry(1, '', { message: undefined, logs: [log] })])
-  expect(element.querySelector('.msg-log')!.textContent).toBe(shown)
+  const entries = [entry(1, '', { message: undefined, logs: [log] }), entry(2, log, { logs: [] })]
+  const { element } = drawLine('thread-line-log', entries)
+  const lines = [...element.querySelectorAll('.msg-log')]
+  expect(lines.map(({ textContent }) => textContent)).toEqual([shown, shown])
 })
 
 test.each([

@@ -58,7 +58,6 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
   }
 
   function startEdit(message: PoolMessage, idx: number, event: Event) {
-    if (message.msg_id === ttStore.editMsgObj?.msg_id) return tools.ttFocusEditField(message.msg_id)
     const open = () => {
       ttStore.editorDirty = null
       ttStore.editMsgObj = { ...message, idx }
@@ -111,7 +110,7 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
       if (!body) return
       leaving.add(file_uid)
       const attachedMedia = withoutFiles(body, (uid) => !!uid && leaving.has(uid))
-      // The words stay when the last file goes, and are not lost with it.
+      // In a team's chat the words stay when the last file goes.
       const hasFiles = attachedMedia?.some((file) => !file.deleted)
       const message = hasFiles ? body.message : parseMediaMessage(body.message ?? '', body.attachedMedia)
       const changed = editedBody(body, { message, ...(attachedMedia && { attachedMedia }) })
@@ -187,17 +186,16 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
     },
 
     ttRequestEdit(event) {
-      const { msgPool, editMsgObj, editorDirty } = ttStore
+      const { msgPool, editMsgObj } = ttStore
       const isInside = !!(event.target as Element).closest('.thread-tool-edit')
       const direction = event.shiftKey && { PageUp: -1, PageDown: 1 }[event.key]
       if (isInside && !direction) return
       event.preventDefault()
+      if (!isInside && editMsgObj) return tools.ttFocusEditField(editMsgObj.msg_id)
       // Nobody who corrects what they have just sent means an older message.
       if (!isInside && !hasNewest()) return
-      // An editor that was left open gives way, unless something has been changed in it.
-      if (!isInside && editorDirty) return tools.ttFocusEditField(editMsgObj!.msg_id)
       const step = isInside ? (direction as number) : -1
-      const current = isInside ? msgPool.findIndex(({ msg_id }) => msg_id === editMsgObj?.msg_id) : -1
+      const current = msgPool.findIndex(({ msg_id }) => msg_id === editMsgObj?.msg_id)
       let idx = current < 0 ? msgPool.length - 1 : current + step
       while (msgPool[idx] && (msgPool[idx]!.deleted || !msgPool[idx]!.options.edit)) idx += step
       if (msgPool[idx]) tools.ttRunOption('edit', msgPool[idx]!, idx, event)

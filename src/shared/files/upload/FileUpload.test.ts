@@ -3,6 +3,8 @@ import { Prompt } from '../../dialogs/prompt'
 import { modals } from '../../store/modals'
 import { mount, unguarded } from '../../test-mount'
 import FileUpload from './FileUpload.vue'
+// Its dialog is loaded by then.
+import './UploadDialog.vue'
 
 /** The dialog in a conversation; the server refuses some files, the conversation may refuse all. */
 function setUp({ appType = 'web' } = {}) {

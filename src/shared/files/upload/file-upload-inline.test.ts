@@ -1,13 +1,15 @@
 import { h, ref } from 'vue'
 import { expect, test } from 'vitest'
+import { persist } from '@/core/persist'
 import type { FileObj } from '@/core/records/files'
 import { mount } from '../../test-mount'
 import FileUploadInline from './FileUploadInline.vue'
+import { forgetFiles } from './kept-files'
 
 const stored = (name: string) => ({ file_uid: name, name, mime: 'application/pdf' }) as FileObj
 
 /** A form with an attachment from before; the server refuses some files. */
-function setUp(goesOn = false) {
+function setUp(goesOn = false, draftKey?: string) {
   const refused = new Set<string>()
   const sent: string[] = []
   const limits: boolean[] = []
@@ -22,6 +24,7 @@ function setUp(goesOn = false) {
       ref: area,
       filelimit: 3,
       goesOn,
+      draftKey,
       preSetFiles: [stored('before.pdf')],
       onAtLimit: (isFull) => limits.push(isFull),
     })
@@ -70,4 +73,15 @@ test.each([
   app.unmount()
   const { error, files } = await uploading
   expect([error, names(files)]).toEqual(expected)
+})
+
+test('what is attached to a draft waits when its form is left, until it has been sent', async () => {
+  persist.user = 'amelia'
+  const { app, add } = setUp(true, 'caseDraft')
+  await add('gas.pdf')
+  app.unmount()
+  const shown = () => setUp(true, 'caseDraft').area.files.map(({ name }) => name)
+  expect(shown()).toEqual(['before.pdf', 'gas.pdf'])
+  forgetFiles('caseDraft')
+  expect(shown()).toEqual(['before.pdf'])
 })

@@ -48,11 +48,10 @@ export function detectMime(dataURI: string): string {
 export const failedUploads = (count: number): string => `${count} upload${count > 1 ? 's' : ''} failed`
 
 /** The files that somebody gathers and then uploads together. */
-export function useUploadList(filelimit: () => number) {
+export function useUploadList(filelimit: () => number, files = ref<UploadEntry[]>([])) {
   const root = useRoot()
   const isApp = root.config.buildInfo.appType === 'app'
 
-  const files = ref<UploadEntry[]>([])
   const limit = computed(() => Math.min(Math.trunc(filelimit()), isApp ? mostInPhoneApp : Infinity))
   const isFull = computed(() => files.value.length >= limit.value)
   /** Follows the number of files. */

@@ -1,14 +1,11 @@
 import { nextTick } from 'vue'
 import { afterEach, expect, test, vi } from 'vitest'
 import { useI18nActions } from '@/core/region'
-import { leadOn } from '../../controls/focus'
 import { mount } from '../../test-mount'
 import DateInput from './DateInput.vue'
 
 const { setRegion } = useI18nActions({ host: 'http://localhost:6001', buildInfo: {} } as never)
 afterEach(() => setRegion('AU'))
-
-const names: Record<string, string> = { '\t': 'Tab', '\n': 'Enter' }
 
 /** The owner keeps what the field reports, as a form does. */
 function setUp(given: object = {}) {
@@ -18,8 +15,6 @@ function setUp(given: object = {}) {
     'onUpdate:modelValue': (date: string | null) => (props.modelValue = date),
     ...given,
   })
-
-  element.addEventListener('keydown', (event) => event.key === 'Enter' && leadOn(event))
 
   async function press(key: string) {
     const field = document.activeElement as HTMLInputElement
@@ -34,7 +29,7 @@ function setUp(given: object = {}) {
   }
   async function type(keys: string) {
     element.querySelector('input')!.focus()
-    for (const key of keys) await press(names[key] ?? key)
+    for (const key of keys) await press(key === '\t' ? 'Tab' : key)
     ;(document.activeElement as HTMLElement).blur()
     await nextTick()
     return props.modelValue
@@ -48,7 +43,6 @@ test.each([
   ['05031985', '1985-03-05'],
   ['05\t03\t1985', '1985-03-05'],
   ['5\t3\t1985', '1985-03-05'],
-  ['05\n03\n1985', '1985-03-05'],
   ['29022020', '2020-02-29'],
   ['29022021', 'Incomplete'],
   ['010185', '1985-01-01'],

@@ -65,6 +65,7 @@ test('only the answer to what stands in the field shows, and a failure is no emp
   expect(rows()).toEqual(['North Bay, 2065', 'Northside, 2065'])
 
   await type('nowhere')
+  await press('ArrowDown', 'Enter')
   asked[2]![1](refusal)
   await vi.advanceTimersByTimeAsync(0)
   expect([rows(), status()]).toEqual([[], undefined])

@@ -13,7 +13,7 @@ export function useSuggestions<Item>(find: Find<Item>) {
   const rows = shallowRef<Item[]>([])
   const current = ref(-1)
   const isNothingFound = ref(false)
-  const { run, cancel } = useLatestRequest()
+  const { isRunning, run, cancel } = useLatestRequest()
 
   const isShown = computed(() => rows.value.length > 0 || isNothingFound.value)
 
@@ -29,13 +29,15 @@ export function useSuggestions<Item>(find: Find<Item>) {
   }
 
   async function search(text: string, delay = 0) {
+    current.value = -1
     const reply = await run(() => find(text), delay, text)
     // After a failure nobody may believe that there is no such place or profession.
     if (reply) show(root.succeeded(reply) ? reply.data : undefined, text)
   }
 
+  /** While an answer is awaited, the rows still belong to the earlier text: the keyboard takes none. */
   function move(step: 1 | -1) {
-    current.value = Math.max(0, Math.min(current.value + step, rows.value.length - 1))
+    if (!isRunning.value) current.value = Math.max(0, Math.min(current.value + step, rows.value.length - 1))
   }
 
   /** Tells screen readers about the list, and which row is meant. */

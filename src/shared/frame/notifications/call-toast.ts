@@ -54,8 +54,6 @@ export function toastCall(root: Root, markup: string, callUid: string): void {
         label: 'Answer call',
         onClick(_event, toast) {
           toast.goAway(0)
-          // On phones the call takes the whole screen, unless somebody begins to write before it is there.
-          if (root.isMobile) (document.activeElement as HTMLElement | null)?.blur()
           window.callLink?.joinCall(callUid)
         },
       },

@@ -48,19 +48,6 @@ function shortened(text: string): string {
 const isSilent = ({ config }: Root, { silent, data }: NotificationPayload) =>
   config.buildInfo.appType === 'app' || !!silent || !soundingTypes.includes(data.type ?? '')
 
-/** On phones a toast would cover the row of the list that tells the same. */
-function isRowInSight({ isMobile }: Root, { group_uid }: NotificationSubject): boolean {
-  const row = isMobile && document.querySelector(`[data-id="${group_uid}"]`)
-  if (!row) return false
-  const { x, y, width, height } = row.getBoundingClientRect()
-  // A row that has just moved takes no press, but its list does.
-  return !!row.parentElement?.contains(document.elementFromPoint(x + width / 2, y + height / 2))
-}
-
-/** What a toast is about: a newer one about the same takes its place. */
-const keyOf = ({ type, group_uid, team_uid, case_id, patient_uid, postObj }: NotificationSubject) =>
-  [type, group_uid ?? team_uid ?? patient_uid ?? postObj?.post_id, case_id].join()
-
 const actionsFor = (root: Root, subject: NotificationSubject): ToastAction[] => [
   {
     text: 'view',
@@ -81,14 +68,10 @@ export async function toastNotify(root: Root, payload: NotificationPayload): Pro
   const markup = `<b>${processHtmlTags(title)}</b><p>${text}</p>`
   if (callUid) return toastCall(root, markup, callUid)
 
-  const options = {
-    key: keyOf(data),
-    duration: $toaster.SLOW_SPEED,
-    action: actionsFor(root, data),
-  }
+  const options = { duration: $toaster.SLOW_SPEED, action: actionsFor(root, data) }
   const broadcast = data.broadcast as BroadcastSettings | undefined
   if (broadcast) $toaster.broadcast(markup, { ...broadcast, avatarHost: config.apiHost }, options)
-  else if (!isRowInSight(root, data)) $toaster.show(markup, options)
+  else $toaster.show(markup, options)
   if (!isSilent(root, payload)) playMessageSound(root)
 }
 
@@ -102,8 +85,11 @@ export async function toastCaseOwner(root: Root, record: CaseRecord): Promise<vo
   const name = processHtmlTags(root.knownUser(claimed_by).fullName || 'Somebody else')
   const isBack = claimed_by === root.userObj.user_uid
   const news = isBack ? 'This case has been reopened and is yours again.' : `${name} has claimed your case.`
+  const key = `owner:${case_key}`
+  // Until it is put away, an older one would say the opposite.
+  root.$toaster.close(key)
   root.$toaster.show(`<b>${processHtmlTags(subject ?? '')}</b><p>${news}</p>`, {
-    key: `owner:${case_key}`,
+    key,
     className: 'warn',
     duration: null,
     keepAlive: true,

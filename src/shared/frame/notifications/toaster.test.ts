@@ -48,14 +48,12 @@ test('what people wrote presses no button of the client', () => {
   expect(toasts()).toEqual([])
 })
 
-test('a call that is told of twice never rings beside itself', () => {
+test('each call opens its own toast, and a name closes the first that has it', () => {
   for (const text of ['Tom calls', 'Tom calls again']) ToasterAPI.show(text, { key: 'call' })
+  expect(texts()).toEqual(['Tom calls', 'Tom calls again'])
+  ToasterAPI.close('call')
+  vi.advanceTimersByTime(300)
   expect(texts()).toEqual(['Tom calls again'])
-})
-
-test('the same answer once more does not stand beside the first', () => {
-  for (const text of ['Not sent', 'Please fix errors', 'Please fix errors']) ToasterAPI.error(text)
-  expect(texts()).toEqual(['Not sent', 'Please fix errors'])
 })
 
 test('two toasts are in sight; news give way, answers and what stays until it is put away do not', () => {

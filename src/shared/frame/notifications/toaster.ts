@@ -32,7 +32,7 @@ export interface ToastOptions {
   onComplete?(): void
   /** Outlives a change of screen. */
   keepAlive?: boolean
-  /** A name by which `close` finds the toast; a new one takes the place of the old. Taken by `show` only. */
+  /** A name by which `close` finds the toast. Taken by `show` only. */
   key?: string
 }
 
@@ -177,14 +177,9 @@ const mostPassing = 2
 
 let openToasts: OpenToast[] = []
 
-/**
- * The oldest news give way. An answer to what somebody did goes only for others of its kind: they would never read it.
- * The same answer once more takes the place of the first.
- */
-function makeRoom(kind: Kind, text: string) {
+/** The oldest news give way. An answer to what the user did goes only for others of its kind: it would never be read. */
+function makeRoom(kind: Kind) {
   const passing = openToasts.filter((toast) => toast.isPassing && !toast.disposed())
-  const same = passing.find(({ words: [other, said] }) => other === kind && said === text)
-  if (same && kind !== 'default') return same.goAway(0)
   if (passing.length < mostPassing) return
   const ofKind = (wanted: Kind) => passing.filter(({ words: [other] }) => other === wanted)
   const alike = ofKind(kind)
@@ -196,7 +191,7 @@ function open(...words: OpenToast['words']): ToastHandle {
   const [kind, text, duration, options = {}, key] = words
   const all = { duration, ...options }
   const isPassing = all.duration !== null
-  if (isPassing) makeRoom(kind, text)
+  if (isPassing) makeRoom(kind)
   const handle = draw(kind, text, all)
   // Toasts that are gone would stay in memory for as long as nobody changes the screen.
   openToasts = openToasts.filter((toast) => !toast.disposed())
@@ -235,11 +230,7 @@ export const ToasterAPI: Toaster = {
   SLOW_SPEED,
   CLOSE_ACTION,
 
-  show(text, options) {
-    const { key } = options ?? {}
-    if (key) openToasts.find((toast) => toast.key === key && !toast.disposed())?.goAway(0)
-    return open('default', text, NORMAL_SPEED, options, key)
-  },
+  show: (text, options) => open('default', text, NORMAL_SPEED, options, options?.key),
   info: (text, options) => open('info', text, NORMAL_SPEED, options),
   success: (text, options) => open('success', text, NORMAL_SPEED, options),
   error: (text, options) => open('error', text, SLOW_SPEED, options),
