@@ -7,7 +7,7 @@ import { rootMixin } from '../root-mixin'
 import { isLostReply } from '../socket/messages'
 import { wait } from '../wait'
 
-/** What a guest who becomes a member has told us already. */
+/** The details that a guest gave before becoming a member. */
 export interface GuestUpgrade {
   email?: string
   guestEmail?: string
@@ -15,7 +15,7 @@ export interface GuestUpgrade {
   last_name?: string
 }
 
-/** What people do to their own account. */
+/** Changes to the user's own account: profile, passwords, sessions and second factor. */
 export interface AccountStore {
   updateUserProfile(profile: DataOf<'update-profile'>): Promise<ReplyOf<'update-profile'>>
   changePassword(passwords: DataOf<'change-password'>): Promise<Envelope>
@@ -43,7 +43,7 @@ export interface AccountStore {
   guestValidateUpgrade(code: string): Promise<Envelope<GuestUpgrade>>
 }
 
-/** A code counts once: after an answer that was lost, the second factor itself tells whether it was taken. */
+/** After a lost answer, checks on the device whether the change was made: a code works only once. */
 async function checkDevice(root: Root, reply: Envelope, isDone: (device?: MFADevice) => boolean) {
   for (let tries = 5; tries && isLostReply(reply); tries--) {
     const { data, error } = await root.wsApi('user-mfa-device')
@@ -75,7 +75,7 @@ export const _account = rootMixin<AccountStore>()({
 
     userMFADevice: command('user-mfa-device'),
     async userCreateMFADevice(auth_type) {
-      // It would take the place of one that was made elsewhere, with its recovery codes.
+      // A new device would replace an active one and its recovery codes.
       const { data, error } = await this.wsApi('user-mfa-device')
       if (error || data?.active) return { error: error ?? 'Multi-factor authentication is enabled already.' }
       return this.wsApi('user-create-mfa-device', { auth_type })
@@ -83,7 +83,7 @@ export const _account = rootMixin<AccountStore>()({
     userUpdateMFADevice: command('user-update-mfa-device', 'mobile_phone_obj'),
     async userActivateMFADevice(token) {
       const reply = await this.wsApi('user-activate-mfa-device', { token })
-      // Whoever takes an active one for failed, and deletes it on their phone, is locked out.
+      // A user who is told of a failure may delete an active device from the phone, and is locked out.
       return checkDevice(this, reply, (device) => !!device?.active)
     },
     async userRemoveMFADevice(token) {

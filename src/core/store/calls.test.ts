@@ -46,7 +46,7 @@ it('knows the call that the user is in, until it ends', () => {
   expect(root.currentCall).toBeNull()
 })
 
-it('ends calls that a complete list lacks, and only then', async () => {
+it('ends a call only when a complete list from the server lacks it', async () => {
   const { root, answers, ended, connect } = setUp()
   const calls = () => root.rtcCalls.map((known) => known.callUid)
   root.rtcSyncCall([call('a'), call('b')])
@@ -69,7 +69,7 @@ it('ends calls that a complete list lacks, and only then', async () => {
   expect(ended).toEqual(['a', 'c', 'b', 'begins meanwhile'])
 })
 
-it('wakes no view when a reconnect brings the same calls', async () => {
+it('triggers no watcher when a reconnect brings the same calls', async () => {
   const { root, connect } = setUp({ 'rtc-current-calls': [call('a', { amelia: 'INCALL' })] })
   await connect()
   const woken = vi.fn()

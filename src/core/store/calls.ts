@@ -12,7 +12,7 @@ import type { Root } from '../root'
 import { rootMixin } from '../root-mixin'
 import { holdMark, isMarked } from '../tab-marks'
 
-/** A call with the own member entry, which is missing when the user is not part of it. */
+/** A call with the user's own member entry, if the user takes part in it. */
 export interface MyCall extends CallObj {
   me?: CallMember
 }
@@ -54,7 +54,7 @@ export interface CallsStore extends PushHandlers<CallPushes> {
   /** The answer holds the meeting `token` for the call's video room. */
   rtcDailyRoomToken(callUid: string): Promise<ReplyOf<'rtc-daily-room-token'>>
   rtcLeaveCall(callUid: string): void
-  /** Leaves the call that some tab of this browser holds. */
+  /** Leaves the user's call if a tab of this browser holds it. */
   leaveCallHere(): Promise<void>
   rtcDeclineCall(callUid: string): void
   rtcKillDailyInstances(callUid?: string): void
@@ -68,13 +68,13 @@ const callWindow = 'call window'
 /** Marks this browser as the one that holds the user's call, until `isOver` settles or the page ends. */
 export const holdCall = (isOver: Promise<unknown>): void => holdMark(callWindow, isOver)
 
-/** The user may be in the call on another device, where it goes on. */
+/** Whether a tab of this browser, not another device, holds the call. Assumes so if that cannot be known. */
 const isCallHere = async (): Promise<boolean> => (await isMarked(callWindow)) ?? true
 
-/** Later the user may have gone on at another device (ms). */
+/** After this time (ms) a leave is not sent any more: the user may have rejoined on another device. */
 const reloadTime = 30_000
 
-/** Whoever loads the page anew because the line is away has left the call, but the server does not know it. */
+/** Keeps a leave that could not be sent over a reload, and sends it on the next connection. */
 const unheardLeave = {
   keep: (callUid: string) => persist.user.setItem('leftCall', { callUid, time: Date.now() }),
   async tell(root: Root) {
@@ -86,14 +86,14 @@ const unheardLeave = {
   },
 }
 
-/** The notification service closes the call's toast before the call goes. */
+/** Removes a call. The event comes first, because its listener closes the call's toast. */
 function endCall(root: Root, callUid: string) {
   root.trigger('rtc-kill-call', callUid)
   CallObjs(root.callObjStore).remove(callUid)
 }
 
 async function loadCurrentCalls(root: Root): Promise<Envelope> {
-  // A call that begins meanwhile may be missing from the answer.
+  // Only these can have ended: a call that begins meanwhile may be missing from the answer.
   const known = root.callObjStore.map((call) => call.callUid)
   const asked = root.wsApi('rtc-current-calls')
   const running = asked.then((reply) =>
@@ -155,7 +155,7 @@ export const _rtc = rootMixin<CallsStore>()({
     rtcLeaveCall(callUid) {
       const isHere = stayAt(this)
       if (!this.yarv?.isAccepted) unheardLeave.keep(callUid)
-      // The others would go on seeing the user there, and no other call could begin.
+      // Retried, because otherwise the others still see the user in the call, and no other can begin.
       const isStillIn = () =>
         isHere() && this.currentCall?.callUid === callUid && !window.callLink?.startedCall
       void insist(async () => !(await this.wsApi('rtc-leave-call', { callUid })).error, isStillIn)
@@ -195,7 +195,7 @@ export const _rtc = rootMixin<CallsStore>()({
       this.trigger('rtc-kill-daily-instance')
     },
 
-    // The video service connects the participants.
+    // Unused, because the video service connects the participants.
     'on-rtc-peer-offer': ignored,
     'on-rtc-peer-answer': ignored,
     'on-rtc-peer-ice-relay': ignored,

@@ -4,16 +4,16 @@ import type { CaseRecord } from '../records/cases'
 import { KnownTeams } from '../records/teams'
 import type { Root } from '../root'
 
-/** The keys of the cases that concern the person who is signed in. */
+/** The keys of the cases that concern the signed-in user. */
 interface OwnCases {
   user_uid?: string
-  /** Open, and claimed for the team that they belong to. */
+  /** Open cases that the user has claimed for the team they belong to. */
   claimed: Set<string>
   toAction: Set<string>
 }
 
-// Both are kept case by case, so that a push costs the same however many cases there are,
-// and beside the list of cases, so that a fresh list (after sign-out) starts afresh.
+// Both are updated case by case, so that the cost of a push does not grow with the number of cases. They are
+// keyed by the list of cases, because sign-out replaces it.
 const ownCasesOfList = new WeakMap<object, OwnCases>()
 const inTeamOfList = new WeakMap<object, Set<string>>()
 

@@ -28,7 +28,7 @@ const setUp = (answer?: Parameters<typeof testRoot>[0]['answers']) => {
 
 type Reply = ReplyOf<'get-case-objs'>
 
-/** Answers that wait for the test, in the order of the requests. */
+/** Answers that the test releases one by one, in the order of the requests. */
 const byHand = () => {
   const waiting: ((reply: Reply) => void)[] = []
   const ask = () => new Promise<Reply>((resolve) => waiting.push(resolve))
@@ -56,7 +56,7 @@ describe('looking cases up', () => {
     expect(sentData('get-case-objs')[1]).toEqual({ case_keys: ['pharmacy:9'] })
   })
 
-  it('asks anew after a reconnection for what is on the screen, with one request', async () => {
+  it('refreshes the cases on the screen with one request after a reconnect', async () => {
     const { root, sentData, push, answers } = setUp()
     root.trigger('connected')
     push('case-push', [caseOf('icu:1'), caseOf('icu:2'), caseOf('icu:3')])
@@ -72,7 +72,7 @@ describe('looking cases up', () => {
     expect(shown.at(-1)).toEqual(['CLOSED', 'OPEN'])
   })
 
-  it('leaves to a list on its way what that will bring', async () => {
+  it('asks for single cases only after the running list request of their team', async () => {
     const { ask, answer } = byHand()
     const { root, sentData } = setUp({ 'get-case-objs': ask })
     void root.getMyTeamCases({ team_uid: 'icu' })
@@ -85,7 +85,7 @@ describe('looking cases up', () => {
 })
 
 describe('pages of cases', () => {
-  it('belong to the list that asked', async () => {
+  it('are given to the list that asked for them', async () => {
     const { ask, answer } = byHand()
     const { root, sent } = setUp({ 'get-case-objs': ask })
     const icu = root.getMyTeamCases({ team_uid: 'icu' })
@@ -110,7 +110,7 @@ describe('pages of cases', () => {
     expect(sent).toHaveLength(4)
   })
 
-  it('never undo a push that came while a long one was stored', async () => {
+  it('do not overwrite a push that arrives while a long page is stored', async () => {
     const cases = Array.from({ length: 1200 }, (_, id) => caseOf(`icu:${id}`, { claimed_by: null }))
     const { root, push } = setUp({ 'get-case-objs': { data: cases } })
     const loading = root.getMyTeamCases({ team_uid: 'icu' })
@@ -121,7 +121,7 @@ describe('pages of cases', () => {
     expect(root.knownCase('icu:1100').claimed_by).toBe('tom')
   })
 
-  it('leave nothing to the next person when somebody signs out while a long one is stored', async () => {
+  it('are not stored any further after the user signs out', async () => {
     const cases = Array.from({ length: 1200 }, (_, id) => caseOf(`icu:${id}`))
     const { root } = setUp({ 'get-case-objs': { data: cases } })
     void root.getMyTeamCases({ team_uid: 'icu' })
@@ -135,7 +135,7 @@ describe('pages of cases', () => {
 describe('case pushes', () => {
   const claimed = { claimed_by: 'amelia', claimed_from_team: 'icu' }
 
-  it('bring the lists of the user and the teams up to date', () => {
+  it('update the lists of the user and the teams', () => {
     const { root, push, knownChatThreadGroup } = setUp()
     const updates: string[] = []
     root.when(root, 'on-case-update', ({ case_key, priority_weight }) =>
@@ -164,7 +164,7 @@ describe('case pushes', () => {
     expect(shown()).toEqual({ mine: ['icu:2', 'solo:4'], toAction: [], icu: ['icu:2'] })
   })
 
-  it('are made up for when the connection comes back', async () => {
+  it('that were missed are made up for after a reconnect', async () => {
     const { root, push, answers } = setUp()
     push('case-push', [caseOf('icu:1', claimed), caseOf('icu:2', claimed), caseOf('icu:3', claimed)])
     answers['get-case-objs'] = { data: [caseOf('icu:1', { claimed_by: 'tom' }), caseOf('icu:3', claimed)] }
@@ -182,7 +182,7 @@ describe('case pushes', () => {
     ])
   })
 
-  it('wake no view that has nothing to do with them', async () => {
+  it('do not re-render views of other cases', async () => {
     const { root, push } = setUp()
     push('case-push', [caseOf('icu:1', claimed), caseOf('icu:2')])
     const draw = vi.fn(() => void JSON.stringify(root.myClaimedAndIncomingCases))

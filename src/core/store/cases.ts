@@ -19,10 +19,10 @@ export interface CasesStore extends PushHandlers<CasePushes> {
   casesStore: CaseRecord[]
   casesLoadStates: LoadStates<CaseCursor>
 
-  /** What the user claimed for the team that got it, and what came to the user's individual team. */
+  /** The open cases that the user has claimed, and all cases of the user's individual team. */
   readonly myClaimedAndIncomingCases: CaseRecord[]
   readonly unreadIncomingCasesCount: number
-  /** The cases that ask something of the user. */
+  /** The cases with an active actionable for the user. */
   readonly toActionCases: CaseRecord[]
   readonly toActionCaseKeys: string[]
 
@@ -30,15 +30,15 @@ export interface CasesStore extends PushHandlers<CasePushes> {
   /** The record at once; its fields fill in when the server answers. */
   knownCase(case_key: string | null | undefined): CaseRecord
   knownCase(case_keys: string[]): CaseRecord[]
-  /** Makes room for cases without asking for them. */
+  /** Adds empty records for unknown cases without asking the server. */
   bulkCaseInit(case_keys: string[]): void
-  /** Asks for these cases, also again, and settles when their records are there. */
+  /** Loads these cases, known or not. Settles when they are stored, with whether the server answered. */
   getKnownCase(case_keys: string | string[]): Promise<boolean>
   getCaseObjs(query: DataOf<'get-case-objs'>): Promise<ReplyOf<'get-case-objs'>>
   /** One page of cases. A page that was loaded before is not asked for again unless forced. */
   getMyTeamCases(query: TeamCasesQuery, options?: { forceFetch?: boolean }): Promise<Page<CaseCursor>>
   syncClosedTeamCases(team_uid: string): Promise<void>
-  /** Lets every list ask the server again. */
+  /** Forgets the loaded pages, so that every list asks the server again. */
   resetCasesLoadStates(): void
   caseAddLabel(team_uid: string, case_id: number, label: string): Promise<Envelope>
   caseRemoveLabel(team_uid: string, case_id: number, label: string): Promise<Envelope>
@@ -46,10 +46,10 @@ export interface CasesStore extends PushHandlers<CasePushes> {
 
 const teamOf = (case_key: string) => case_key.split(':')[0]!
 
-/** The case lists that are on their way, by team. */
+/** The running list requests, by team. */
 const listLoads = perUser(() => new Map<string, Promise<unknown>>())
 
-/** Asks for many of a team's cases; until they are there, none of them is asked for by itself. */
+/** Loads a list of cases. Single cases of the same team are not asked for until it is there. */
 async function fetchTeamCases(root: Root, query: TeamCasesQuery | { team_uid: string; state: 'CLOSED' }) {
   const loading = askFor(root, 'case', () => root.getCaseObjs(query)).then(
     async ({ reply, store, partly }) => {
@@ -68,7 +68,7 @@ async function fetchTeamCases(root: Root, query: TeamCasesQuery | { team_uid: st
   }
 }
 
-/** Gives the keys that were refused. */
+/** Loads these cases. Gives the keys that were refused. */
 async function fetchCases(root: Root, case_keys: string[]): Promise<string[]> {
   if (!case_keys.length) return []
   const { reply, store, isOvertaken, partly } = await askFor(root, 'case', () =>
@@ -76,7 +76,7 @@ async function fetchCases(root: Root, case_keys: string[]): Promise<string[]> {
   )
   const { data, hasMore } = reply
   if (!data) return case_keys
-  // What a whole answer lacks is gone, or no longer for the user to see.
+  // A case that a complete answer lacks was deleted, or the user may no longer see it.
   const known = Cases(root.casesStore)
   const answered = new Set(data.map((item) => item.case_key))
   const isLacking = (key: string) => !hasMore && !answered.has(key) && !isOvertaken(key)
@@ -102,7 +102,7 @@ async function fetchAfterLists(root: Root, case_keys: string[]) {
 const caseLookUp = perUser(
   (root) =>
     new LookUp(root, async (keys) => {
-      // What is missing while its team's list is on its way mostly comes with the list.
+      // An unknown case mostly comes with its team's list if that is being loaded.
       const comesWithList = (key: string) => !isLoaded(root, key) && listLoads(root).has(teamOf(key))
       const later = keys.filter(comesWithList)
       const now = keys.filter((key) => !comesWithList(key))
@@ -148,11 +148,11 @@ export const _cases = rootMixin<CasesStore>()({
 
   created() {
     this.when(this, 'connected', () => {
-      // What the server pushed while the connection was away is missing from the loaded pages.
+      // The loaded pages lack what the server pushed while the connection was lost.
       this.resetCasesLoadStates()
       const known = Cases(this.casesStore)
       caseLookUp(this).retry((key) => known.has(key) && known.get(key)?._loadState !== 'OK')
-      // Nor do the pages tell that somebody else has taken over a case meanwhile.
+      // The pages do not tell whether a colleague has taken over one of the user's cases.
       const own = this.myClaimedAndIncomingCases.filter((record) => record.state === 'OPEN')
       void this.getKnownCase([...own.map((record) => record.case_key), ...this.toActionCaseKeys])
     })
@@ -178,7 +178,7 @@ export const _cases = rootMixin<CasesStore>()({
 
     knownCase: function (this: Root, key: string | string[] | null | undefined) {
       if (Array.isArray(key)) return key.map((one) => this.knownCase(one))
-      // A case that is not known yet has no place in the store.
+      // Without a key, gives an empty record that is not stored.
       if (!key) return Cases([]).get('', true)
       const record = Cases(this.casesStore).get(key, true)
       caseLookUp(this).want(key, !!record.subject)

@@ -58,7 +58,7 @@ const setUp = (answers: Parameters<typeof testRoot>[0]['answers'] = {}, members 
   })
 
 describe('the list of conversations', () => {
-  it('shows them by name, newest first, and follows the names of people', async () => {
+  it('is sorted by the latest message and updates when names load', async () => {
     const { root } = setUp()
     root.knownChatThreadGroup('placeholder')
     root.pushChatGroup([
@@ -89,14 +89,14 @@ describe('the list of conversations', () => {
     expect(root.myChatGroups[0]!._lastMessage.text).toBe(text)
   })
 
-  it('shows guests no closing note of the team', () => {
+  it('hides the closing note of the team from guests', () => {
     const { root } = setUp({}, { userObj: { user_uid: me, is_guest: true } })
     const body = { type: 'CASE_CLOSING_NOTE', message: 'Possible neglect' }
     root.pushChatGroup(group('ward', ['Tom'], { last_chats: [{ user_uid: uid('Tom'), body }] }))
     expect(root.myChatGroups[0]!._lastMessage.text).not.toContain('neglect')
   })
 
-  it('redraws only what a push concerns, and nothing after a reconnect without news', async () => {
+  it('re-renders only what a push changes, and nothing when the same data come again', async () => {
     const { root, push } = setUp()
     const groups = [group('a', ['Tom'], { lastId: 9 }), group('b', ['Mei'], { lastId: 8 })]
     root.pushChatGroup(groups)
@@ -145,7 +145,7 @@ describe('the list of conversations', () => {
     ])
   })
 
-  it('tells of the next message, too, when the last one was corrected', () => {
+  it('shows the next message after the last one was edited', () => {
     const { root, push } = setUp()
     const message = (lastId: number, more: Partial<ChatMessage> = {}) =>
       ({ group_uid: 'a', ...group('a', [], { lastId }).last_chats![0], ...more }) as ChatMessage
@@ -156,7 +156,7 @@ describe('the list of conversations', () => {
     expect(root.myChatGroups).toMatchObject([{ last_message_timestamp: 9, _lastMessage: { text: 'a 9' } }])
   })
 
-  it('gives each asker its own page, and asks once', async () => {
+  it('gives each caller its page, and sends equal requests once', async () => {
     const { root, sentData } = setUp({
       'my-chat-groups': ({ filters }) => ({
         data: [group(filters!.olderThan ? 'b' : 'a', ['Tom'])],
@@ -179,7 +179,7 @@ describe('the list of conversations', () => {
   })
 })
 
-it('lists conversations about cases with their cases, by what the user has to do with them', () => {
+it('lists case conversations by whether the user created them, claimed the case or has to act on it', () => {
   const claimed = { case_key: 'icu:1', group_uid: 'mine', claimed_by: me }
   const gone = { case_key: 'gone:1', _loadState: 'NOT_FOUND', claimed_by: me }
   const cases: Record<string, object> = { 'icu:1': claimed, 'icu:2': { case_key: 'icu:2' }, 'gone:1': gone }
@@ -207,7 +207,7 @@ it('lists conversations about cases with their cases, by what the user has to do
   ])
 })
 
-it('pins conversations by name and unpins one that is archived, once', async () => {
+it('sorts pinned conversations by name, and unpins an archived one once', async () => {
   const unpinMsgGroup = vi.fn(async () => root.pushChatGroup(root.myChatGroups))
   const { root } = setUp({}, { userAttr: { pinnedMsgGroups: ['z', 'a', 'gone'] }, unpinMsgGroup })
   root.pushChatGroup([group('a', ['Tom'], { label: 'A' }), group('z', ['Tom'], { label: 'Z' })])
@@ -223,7 +223,7 @@ it('pins conversations by name and unpins one that is archived, once', async () 
   ])
 })
 
-it('asks for a conversation that was pinned elsewhere', async () => {
+it('loads a conversation that was pinned on another device', async () => {
   const { root, answers } = setUp()
   root.trigger('connected')
   await vi.advanceTimersByTimeAsync(0)
@@ -248,7 +248,7 @@ it('asks for an unknown conversation once, and again only after a reconnect', as
   expect(root.knownChatThreadGroup('a')._members).toHaveLength(1)
 })
 
-it('leaves nothing to the next person when somebody signs out while a long answer is stored', async () => {
+it('stores no more of a long answer after the user signs out', async () => {
   const many = Array.from({ length: 700 }, (_, at) => group(`${at}`, ['Tom']))
   const { root } = setUp({ 'my-chat-groups': { data: many } })
   root.trigger('connected')
@@ -258,7 +258,7 @@ it('leaves nothing to the next person when somebody signs out while a long answe
   expect(root.chatThreadGroupsStore).toEqual([])
 })
 
-it('tells who has joined an open conversation while the connection was away', async () => {
+it('updates the members of an open conversation after a reconnect', async () => {
   const { root, answers } = setUp({
     'chat-history': { data: [{ group_uid: 'a', msg_id: 1 } as ChatMessage] },
   })
@@ -272,7 +272,7 @@ it('tells who has joined an open conversation while the connection was away', as
   expect(root.knownChatThreadGroup('a')._members).toHaveLength(2)
 })
 
-it('asks for a conversation anew that was removed since it was looked up', async () => {
+it('asks again for a conversation that was removed since it was looked up', async () => {
   const { root } = setUp({
     'my-chat-groups': ({ group_uid }) => ({ data: group_uid ? [group(group_uid, ['Tom'])] : [] }),
   })
@@ -284,7 +284,7 @@ it('asks for a conversation anew that was removed since it was looked up', async
   }
 })
 
-it('brings a hidden conversation back before it is opened, also one that is not loaded yet', async () => {
+it('unhides a conversation when the user opens it, even if it is not loaded yet', async () => {
   const { root, sentData } = setUp({
     'create-chat': { data: { group_uid: 'a' } },
     'my-chat-groups': ({ group_uid }) => ({
@@ -297,7 +297,7 @@ it('brings a hidden conversation back before it is opened, also one that is not 
   expect(sentData('group-chat-unhide')).toEqual([{ group_uid: 'a' }])
 })
 
-it('empties the text of a message with the last of its files', async () => {
+it('clears the text of a message when its last file is deleted', async () => {
   const { root, sentData } = setUp({ 'edit-chat-message': {} })
   const files = [{ file_uid: 'x', deleted: true }, { file_uid: 'y' }]
   for (const attachedMedia of [files, files.slice(0, 1)])

@@ -25,7 +25,7 @@ interface PageOptions {
 
 type GroupPushes = Pick<ChatPushes, 'new-chat-group' | 'chat-last-read'>
 
-/** Conversations: who takes part, what was said last, and the lists of them. */
+/** Conversations with their members and last messages, and the loaded pages of them. */
 export interface ChatGroupsStore extends PushHandlers<GroupPushes> {
   chatThreadGroupsStore: ChatGroup[]
   groupsLoadStates: LoadStates<ChatGroupCursor>
@@ -33,15 +33,15 @@ export interface ChatGroupsStore extends PushHandlers<GroupPushes> {
   pushChatGroup(groups: Partial<ChatGroup> | Partial<ChatGroup>[]): void
   /** The record at once; its fields fill in when the server answers. */
   knownChatThreadGroup(group_uid: string): ChatGroup
-  /** Asks for these conversations, also again, and settles when their records are there. */
+  /** Loads these, known or not. Settles when they are stored, with whether the server answered. */
   getKnownChatGroups(group_uids: string[]): Promise<boolean>
-  /** One conversation, only to read it: it is not stored. */
+  /** Loads one conversation without storing it. */
   getMyChatGroup(query: ChatGroupsQuery): Promise<Partial<ChatGroup> | undefined>
   /** One page of conversations. A page that was loaded before is not asked for again unless forced. */
   getMyChatGroups(query: ChatGroupsQuery, options?: PageOptions): Promise<Page<ChatGroupCursor>>
   getMyMessageGroups(query: ChatGroupsQuery, options?: PageOptions): Promise<Page<ChatGroupCursor>>
   getMyCaseGroups(query: ChatGroupsQuery, options?: PageOptions): Promise<Page<ChatGroupCursor>>
-  /** The uids of the user's conversations with exactly these people, which are stored. */
+  /** Loads and stores the user's conversations with exactly these people, and gives their uids. */
   fetchMyExistingChatGroupsForMembers(members: string[]): Promise<Envelope<string[]>>
   _chatRemoveGroup(group_uid: string): void
 
@@ -62,7 +62,7 @@ export interface ChatGroupsStore extends PushHandlers<GroupPushes> {
   updateLastRead(mark: ChatPushes['chat-last-read']): void
 }
 
-/** What the messages route has in the place of a group uid while a new one is written. */
+/** The route's value in place of a group uid while the user starts a new conversation. */
 const routeWord = 'new'
 
 function lastMessage({ last_chats }: Partial<ChatGroup>, me: NoteReader): LastMessage | undefined {
@@ -84,8 +84,8 @@ function lastMessage({ last_chats }: Partial<ChatGroup>, me: NoteReader): LastMe
 }
 
 /**
- * An answer may be older than a message that overtook it, or than its correction: then what is known of the last
- * message stays.
+ * Keeps the known last message if the received one is older, or an earlier version of it, because pushes may
+ * overtake an answer.
  */
 function upToDate(group: Partial<ChatGroup>, known?: ChatGroup): Partial<ChatGroup> {
   if (!known || group.last_msg_id === undefined || group.last_msg_id > known.last_msg_id) return group
@@ -97,7 +97,7 @@ function upToDate(group: Partial<ChatGroup>, known?: ChatGroup): Partial<ChatGro
   return { ...group, last_chats, last_msg_id, last_message_timestamp }
 }
 
-/** What the client adds to a conversation as it came from the server. */
+/** Gives a received conversation with the fields that the client derives. */
 function derived(
   received: Partial<ChatGroup>,
   known: ChatGroup | undefined,
@@ -117,7 +117,7 @@ function derived(
     _members: members.filter((member) => !member.removed && member.user_uid !== me.user_uid),
     isArchived: !!mine?.hidden,
     ...(mine && {
-      // Nobody reads backwards: an answer may be older than what the user has read meanwhile.
+      // Never goes back, because an answer may be older than the user's latest read mark.
       _myLastRead: Math.max(mine.last_read ?? 0, known?._myLastRead ?? 0),
       _myRemoved: !!mine.removed,
       _myHidden: !!mine.hidden,
@@ -126,7 +126,7 @@ function derived(
   }
 }
 
-/** Pins that are being removed: merging a conversation again must not remove them twice. */
+/** The conversations that are being unpinned, so that storing them again does not unpin them twice. */
 const unpinning = perRoot(() => new Set<string>())
 
 function unpin(root: Root, group_uid: string) {
@@ -155,7 +155,7 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
     })
     if (this.config.isGuestApp) return
     loadOnConnection(this, () => this.getMyMessageGroups({ filters: { archived: false, pinned: true } }))
-    // Another device may pin what this page has not loaded.
+    // Another device may pin a conversation that this page has not loaded.
     this.$watch(
       () => this.userAttr.pinnedMsgGroups,
       (pinned = []) => {
@@ -193,7 +193,7 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
         }
       }
       this.bulkCaseInit(unique(entries.flatMap((entry) => entry.case_keys ?? [])))
-      // Of each message in a case only its conversation is told.
+      // A message in a case is pushed with its conversation only, so the case is updated from that.
       const talks = entries.flatMap(({ case_keys = [], last_message_timestamp, last_chats }) =>
         case_keys.map((case_key) => ({ case_key, last_message_timestamp, last_chats })),
       )
@@ -207,7 +207,7 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
       const isNew = !groups.has(group_uid)
       const group = groups.get(group_uid, true)
       if (group.date_created || group_uid === routeWord) return group
-      // One that was removed has been looked up before, and is asked for all the same.
+      // `want` would not ask again for a conversation that was looked up before and then removed.
       if (isNew) void groupLookUp(this).load([group_uid])
       else groupLookUp(this).want(group_uid)
       return group
@@ -231,7 +231,7 @@ export const _chatGroups = rootMixin<ChatGroupsStore>()({
         const withCases = askFor(this, 'case', () => asked.then(({ cases }) => ({ data: cases })))
         const { reply, store, partly } = await askFor(this, 'group', () => asked)
         if (!reply.error) {
-          // The conversations ask for the cases that they miss.
+          // Stored first, because the conversations look up cases that are missing.
           await (await withCases).store((cases) => this.pushCase(cases))
           await store((groups) => this.pushChatGroup(groups))
           void this.getKnownChatGroups(partly(reply.data ?? []))

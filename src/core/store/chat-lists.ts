@@ -17,22 +17,22 @@ export interface MenuThread extends ChatGroup {
 /** A conversation about a case. */
 export interface CaseThread extends ChatGroup {
   cases: CaseRecord[]
-  /** The case that it was about before every team lost it. */
+  /** The last known case, if the user can no longer see any case of the conversation. */
   _caseObjMissingTeams?: CaseRecord
 }
 
 /** The lists of conversations that the screens show. */
 export interface ChatListsStore {
-  /** Neither notes nor cases; newest last message first. */
+  /** All but private notes and conversations about cases; newest last message first. */
   readonly myChatGroups: ChatGroup[]
-  /** By name as soon as all names are there; those without a name last. */
+  /** Sorted by name as soon as all names have loaded; those without a name last. */
   readonly pinnedMsgGroups: MenuThread[]
   /** The user's private notes. */
   readonly soloThread: MenuThread | null
   /** The conversation with the support account. */
   readonly helpThread: ChatGroup | undefined
   readonly allCaseThreads: CaseThread[]
-  /** About the cases that the user created. */
+  /** The case conversations that the user created. */
   readonly caseThreads: CaseThread[]
   /** About cases that the user claimed or has to act on. */
   readonly teamCaseThreads: CaseThread[]
@@ -63,15 +63,15 @@ const isCase = (group: ChatGroup) => group.is_case
 const newestFirst = (a: ChatGroup, b: ChatGroup) =>
   (b._lastMessage.timestamp ?? 0) - (a._lastMessage.timestamp ?? 0)
 
-/** Nobody pins what is put away or left. */
+/** Whether the user has pinned the conversation. Archived ones, and those the user has left, do not count. */
 const isPinned = (root: Root, { group_uid, isArchived, _myRemoved }: ChatGroup) =>
   !isArchived && !_myRemoved && !!root.userAttr.pinnedMsgGroups?.includes(group_uid)
 
 const completed = new WeakSet<object>()
 
 /**
- * Adds the fields that follow other records. They are worked out when a row shows them, so that
- * a thousand conversations can arrive at once.
+ * Adds the fields that depend on other records. Each is computed only when a row shows it, because a thousand
+ * conversations may arrive at once.
  */
 function complete(root: Root, group: ChatGroup) {
   if (completed.has(toRaw(group))) return
@@ -83,7 +83,7 @@ function complete(root: Root, group: ChatGroup) {
   }
   if (group.is_case) {
     const thread = group as CaseThread
-    // A team may have given the case up, or be gone.
+    // Leaves out cases that were deleted or that the user may no longer see.
     follow('cases', () =>
       root.knownCase(group.case_keys).filter(({ _loadState }) => _loadState !== 'NOT_FOUND'),
     )
@@ -99,7 +99,7 @@ function complete(root: Root, group: ChatGroup) {
   }
 }
 
-/** The lists in their order. One is replaced only when its order changes, so that most messages redraw one row. */
+/** The sorted lists. Each is replaced only when its order changes: most messages re-render one row. */
 const orders = perRoot(
   () => ({ chats: shallowRef<ChatGroup[]>([]), cases: shallowRef<ChatGroup[]>([]) }),
   (root) => root.chatThreadGroupsStore,
@@ -112,7 +112,7 @@ const isInPlace = (list: ChatGroup[], group: ChatGroup) => {
   return at >= 0 && newestFirst(newer, group) <= 0 && newestFirst(group, older) <= 0
 }
 
-/** Puts the lists in order after conversations have changed or gone. */
+/** Sorts the lists after conversations have changed or were removed. */
 export function arrangeGroups(root: Root, changed: ChatGroup[] = []): void {
   for (const group of changed) complete(root, group)
   const { chats, cases } = orders(root)
@@ -149,7 +149,7 @@ export const _chatLists = rootMixin<ChatListsStore>()({
         const { first_name, _loadState } = this.knownUser(user_uid)
         return !!first_name || _loadState === 'NOT_FOUND'
       }
-      // They must not change places under the finger, one by one.
+      // Not sorted until all names have loaded: otherwise rows would move while the user aims at one.
       if (!pinned.every(({ label, _members }) => label || _members.every(isNamed))) return pinned
       const named = pinned.filter((group) => group._s).sort((a, b) => a._s!.localeCompare(b._s!))
       return [...named, ...pinned.filter((group) => !group._s)]

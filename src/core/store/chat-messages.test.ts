@@ -23,10 +23,10 @@ afterEach(() => {
   persist.user = null
 })
 
-/** One conversation with a server that answers and pushes in its own time. */
+/** One conversation, with a server whose answers and pushes the test controls. */
 function conversation({ chunk = 4, held = 10 } = {}) {
   const stored: ChatMessage[] = []
-  /** Answers wait here when somebody holds them. */
+  /** Answers that are held until the test releases them. */
   const waiting: (() => void)[] = []
   let isHolding = false
   let isLost = false
@@ -85,7 +85,7 @@ function conversation({ chunk = 4, held = 10 } = {}) {
     store,
     /** How often a part of the history was asked for. */
     loads: () => loads,
-    /** Somebody writes. */
+    /** Stores a new message and pushes it. */
     say: (body?: MessageBody, fields?: Partial<ChatMessage>) => push('new-chat-message', store(body, fields)),
     edit(msg_id: number, message: string, isSeen = true) {
       const edited = stored[msg_id - 1]!
@@ -94,7 +94,7 @@ function conversation({ chunk = 4, held = 10 } = {}) {
     },
     settle: () => vi.advanceTimersByTimeAsync(0),
     hold: () => (isHolding = true),
-    /** Lets the held answers through, in this order. */
+    /** Releases the held answers, in the given order. */
     async release(order: (answers: (() => void)[]) => (() => void)[] = (answers) => answers) {
       isHolding = false
       for (const give of order(waiting.splice(0))) {
@@ -117,7 +117,7 @@ describe('sending', () => {
   it.each([
     ['answer', 'push'],
     ['push', 'answer'],
-  ])('leaves one message: first the %s, then the %s', async (first) => {
+  ])('leaves one message when the %s comes before the %s', async (first) => {
     const { root, answers, say, texts } = conversation({ held: 0 })
     let give = (_: Envelope) => {}
     answers['send-chat-message'] = () => new Promise((resolve) => (give = resolve))
@@ -136,7 +136,7 @@ describe('sending', () => {
     expect(texts()).toBe('Bed 4 &lt;5C&gt;')
   })
 
-  it('keeps apart what was sent in the same millisecond, by one person or by two', async () => {
+  it('keeps messages apart that were sent in the same millisecond, by one user or by two', async () => {
     const { root, say, texts } = conversation({ held: 0 })
     await Promise.all([root.sendChat(group_uid, 'one'), root.sendChat(group_uid, 'two')])
     const [one, two] = root.chatThreadMessageStore[group_uid]!.map((message) => message.key)
@@ -147,7 +147,7 @@ describe('sending', () => {
     expect(texts()).toBe('from Tom two one')
   })
 
-  it('keeps a failed message through every reload and sends it again as it was', async () => {
+  it('keeps a failed message when the list loads again, and resends it with its options', async () => {
     const { root, answers, sentData, settle, texts } = conversation()
     const { isEnabled, isActive } = useActiveEnabledActions()
     root.groupMessages(group_uid)
@@ -176,7 +176,7 @@ describe('sending', () => {
     expect([failed.pending, isEnabled(action), isActive(action)]).toEqual([false, false, false])
   })
 
-  it('knows the message by its own id as soon as the answer is there', async () => {
+  it('takes the id of the message from the answer', async () => {
     const { root, answers, store } = conversation({ held: 0 })
     answers['send-chat-message'] = ({ key, message }) => ({
       msgObj: store({ message }, { key, user_uid: me }),
@@ -205,7 +205,7 @@ describe('sending', () => {
     expect(texts().includes('Stop heparin')).toBe(!hasArrived)
   })
 
-  it.each([true, false])('takes back only what the server has not got (arrived: %s)', async (hasArrived) => {
+  it.each([true, false])('discards only what the server does not have (arrived: %s)', async (hasArrived) => {
     const { root, answers, store, texts } = conversation({ held: 0 })
     answers['send-chat-message'] = ({ key, message }) => {
       if (hasArrived) store({ message }, { key, user_uid: me })
@@ -223,7 +223,7 @@ describe('sending', () => {
     expect([!!msgObj, texts()]).toEqual([hasArrived, ''])
   })
 
-  it('offers no message any more that another tab has taken back', async () => {
+  it('removes a failed message that another tab has discarded', async () => {
     useActiveEnabledActions().clear()
     const { root, answers, sentData, texts } = conversation({ held: 0 })
     answers['send-chat-message'] = { error: 'Refused' }
@@ -235,7 +235,7 @@ describe('sending', () => {
     expect([texts(), hasFailedMessage(group_uid)]).toEqual(['', false])
   })
 
-  it('counts as done when only the answer was lost', async () => {
+  it('succeeds when the message arrived and only the answer was lost', async () => {
     const { root, answers, say, texts } = conversation({ held: 0 })
     answers['send-chat-message'] = ({ key, message }) => {
       say({ message }, { key, user_uid: me })
@@ -246,7 +246,7 @@ describe('sending', () => {
   })
 })
 
-it('shares files once although the answer was lost', async () => {
+it('shares files once when the answer was lost', async () => {
   const { root, answers, stored, store, say } = conversation()
   const media = { files: [{ file_uid: 'ecg' }], note: 'K 6.8' }
   answers['send-chat-media'] = () => {
@@ -259,7 +259,7 @@ it('shares files once although the answer was lost', async () => {
   expect(stored.filter(({ body }) => body.attachedMedia)).toHaveLength(1)
 })
 
-it('knows a correction by its push when only the answer was lost', async () => {
+it('reports an edit as saved when its push arrived and only the answer was lost', async () => {
   const { root, answers, stored, push, settle } = conversation()
   root.groupMessages(group_uid)
   await settle()
@@ -273,7 +273,7 @@ it('knows a correction by its push when only the answer was lost', async () => {
   expect(await correct()).toEqual({})
 })
 
-describe('the unbroken run', () => {
+describe('the list of messages', () => {
   it('holds new messages back while others are missing before them', async () => {
     const { root, say, settle, texts } = conversation()
     groupThreads(root).show(group_uid)
@@ -292,7 +292,7 @@ describe('the unbroken run', () => {
     expect(texts()).toMatch(/10 11 12 13$/)
   })
 
-  it('starts afresh when more was missed than one load brings, and fills the gap otherwise', async () => {
+  it('fills a gap that one load covers, and starts again after a larger one', async () => {
     const { root, reconnect, say, settle, store, texts } = conversation()
     root.groupMessages(group_uid)
     await settle()
@@ -312,7 +312,7 @@ describe('the unbroken run', () => {
     expect(texts()).toBe('15 16 17 18 19')
   })
 
-  it('misses nothing that was said just before an own message, when the line was lost right after it', async () => {
+  it('has no gap before an own message when the connection is lost right after it', async () => {
     const { root, answers, reconnect, settle, store, texts } = conversation()
     root.groupMessages(group_uid)
     await settle()
@@ -329,7 +329,7 @@ describe('the unbroken run', () => {
     expect(texts()).toBe('mine 13 14 15')
   })
 
-  it('lets the oldest messages go as new ones come, unless it is on the screen', async () => {
+  it('drops the oldest messages as new ones arrive, unless it is on the screen', async () => {
     const { root, say, settle } = conversation({ chunk: 60, held: 200 })
     const ids = () => root.chatThreadMessageStore[group_uid]!.map(({ msg_id }) => msg_id)
     const run = (from: number, to: number) => [...Array(to - from + 1).keys()].map((at) => from + at)
@@ -361,7 +361,7 @@ describe('the unbroken run', () => {
     expect(texts()).toBe('7 8 0.5 mg 10')
   })
 
-  it('begins anew when somebody comes back who was removed', async () => {
+  it('starts again when the user is added back to the conversation', async () => {
     const { root, say, store, settle, texts } = conversation()
     const setRemoved = (removed: boolean) =>
       root.pushChatGroup({ group_uid, members: [{ user_uid: me, removed }] })
@@ -376,7 +376,7 @@ describe('the unbroken run', () => {
     expect(texts()).toBe('14 15 16 17')
   })
 
-  it('learns of corrections that it missed, also of quoted messages', async () => {
+  it('updates messages that were edited while offline, quoted ones too', async () => {
     const { root, edit, reconnect, settle, texts } = conversation()
     root.groupMessages(group_uid)
     root.knownChatMessage(group_uid, 2)
@@ -390,7 +390,7 @@ describe('the unbroken run', () => {
     expect(root.knownChatMessage(group_uid, 2)?.body.message).toBe('2 mg')
   })
 
-  it('learns of them with the next load when the server was busy', async () => {
+  it('updates edited messages with the next load if the server was busy', async () => {
     const { root, answers, edit, reconnect, settle, texts } = conversation()
     const load = () => {
       root.groupMessages(group_uid)
@@ -422,7 +422,7 @@ describe('the unbroken run', () => {
     expect(root.groupMessagesSynced[group_uid]).toBe(true)
   })
 
-  it('is asked for once, also by a screen that waits for the record of its conversation', async () => {
+  it('is loaded once, even if it was loaded before the record of its conversation', async () => {
     const { root, answers, say, hold, release, texts, settle, loads } = conversation()
     const open = () => (groupThreads(root).show(group_uid), root.groupMessages(group_uid))
     hold()
@@ -435,7 +435,7 @@ describe('the unbroken run', () => {
     expect(texts()).toBe('7 8 9 10 11 12')
     expect(loads()).toBe(1)
 
-    // Whoever comes back later sees what is new, and a refusal is no answer.
+    // Opening it again loads what is new, also after a refused load ahead.
     open()
     expect(loads()).toBe(2)
     const history = answers['chat-history']
@@ -447,7 +447,7 @@ describe('the unbroken run', () => {
     expect(loads()).toBe(3)
   })
 
-  it('can be asked again for a conversation of which nothing came', async () => {
+  it('can be loaded again after the first load failed', async () => {
     const { root, answers, texts } = conversation()
     const history = answers['chat-history']
     answers['chat-history'] = { error: 'Busy' }
@@ -460,7 +460,7 @@ describe('the unbroken run', () => {
     expect(texts()).toBe('7 8 9 10')
   })
 
-  it('never breaks, and keeps what is not sent, whatever happens in whatever order', async () => {
+  it('has no gaps and keeps unsent messages after any sequence of events', async () => {
     for (let seed = 1; seed <= 100; seed++) {
       localStorage.clear()
       let state = seed

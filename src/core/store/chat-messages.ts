@@ -22,14 +22,14 @@ export interface SendOptions {
 }
 
 export interface ChatSendOptions extends SendOptions {
-  /** The team for which the user speaks. */
+  /** The team on whose behalf the user writes. */
   team_uid?: string
   type?: string
 }
 
 type ThreadPushes = Pick<ChatPushes, 'new-chat-message' | 'updated-chat-message'>
 
-/** What is said in conversations. */
+/** The messages of conversations. */
 export interface ChatMessagesStore extends PushHandlers<ThreadPushes> {
   /** The loaded messages of each conversation: one unbroken run, oldest first, unconfirmed ones last. */
   chatThreadMessageStore: Record<string, ChatMessage[]>
@@ -39,21 +39,21 @@ export interface ChatMessagesStore extends PushHandlers<ThreadPushes> {
   groupMessagesSynced: Record<string, boolean>
 
   pushMessage(messages: ChatMessage | ChatMessage[], group_uid?: string): void
-  /** The conversation's list at once; its newest messages, or those around one, follow. */
+  /** Gives the conversation's list at once, and loads its newest messages, or those around one. */
   groupMessages(group_uid: string, aroundMsgId?: number): ChatMessage[]
-  /** For a screen that still waits for the record of its conversation. */
+  /** Loads the newest messages for a screen that still waits for the record of its conversation. */
   loadGroupMessagesAhead(group_uid: string): void
-  /** Empties the conversation's list, for the next load. */
+  /** Empties the conversation's list, except for unsent messages. */
   resetGroupMessages(group_uid: string): void
-  /** Messages, only to read them: they are not stored. */
+  /** Loads messages without storing them. */
   getChunkChatMessages(group_uid: string, query?: ChunkQuery): Promise<ChatMessage[]>
-  /** The message if it is there; otherwise it is fetched. */
+  /** Gives the message if it is loaded; otherwise asks for it. */
   knownChatMessage(group_uid: string, msg_id: number): ChatMessage | undefined
   syncKnownChatMessage(group_uid: string, msg_id: number): Promise<void>
 
   /**
-   * Shows the message at once and sends it. When that fails, it stays in the list to be sent again.
-   * Nothing comes back for a message that is being sent already.
+   * Shows the message at once and sends it. After a failure it stays in the list, to be sent again. Gives
+   * nothing if it is being sent already, or if the user has changed.
    */
   sendChat(
     group_uid: string,
@@ -112,7 +112,7 @@ export const groupThreads = perRoot(
 
 export const groupSharing = threadSharing('chat', groupThreads)
 
-/** The user no longer follows this conversation, and may do so again later. */
+/** Marks the loaded messages as incomplete, because the user no longer receives new ones. */
 export const interruptThread = (root: Root, group_uid: string): void =>
   groupThreads(root).interrupt(group_uid)
 
@@ -126,7 +126,7 @@ export const _chatMessages = rootMixin<ChatMessagesStore>()({
   created() {
     this.when(this, 'connected', () => groupThreads(this).reconnected())
     this.when(this, 'logout-complete', () => useActiveEnabledActions().clear())
-    // A page that is loaded anew may be too quick for the browser to forget them.
+    // Also without a session, because a reload after signing out may interrupt the deletion.
     for (const event of ['logout-complete', 'no-credentials'] as const) this.when(this, event, forgetPreviews)
   },
 
@@ -185,7 +185,7 @@ export const _chatMessages = rootMixin<ChatMessagesStore>()({
 
     editChatMessage(group_uid, msg_id, body) {
       const { attachedMedia, message } = body
-      // A message is deleted with the last of its files; its history keeps the words.
+      // Deleting the last file deletes the message; its history keeps the text.
       const isDeleted = !!attachedMedia?.length && attachedMedia.every((file) => file.deleted)
       const changed = { ...body, message: isDeleted ? '' : processText(message ?? '') }
       const answer = groupSharing.correct(this, group_uid, msg_id, changed, () =>
@@ -226,7 +226,7 @@ export const _chatMessages = rootMixin<ChatMessagesStore>()({
       const { group_uid, msg_id } = message
       if (!group_uid) return
       groupThreads(this).correct(group_uid, message)
-      // In the list of conversations stands what was said last.
+      // The list of conversations shows the last message.
       const group = ChatThreadGroups(this.chatThreadGroupsStore).get(group_uid)
       if (group?.last_chats?.[0]?.msg_id === msg_id) this.pushChatGroup({ group_uid, last_chats: [message] })
     },

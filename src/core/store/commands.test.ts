@@ -12,7 +12,7 @@ import { _teams } from './teams'
 import { testRoot } from './test-root'
 import { _users } from './users'
 
-/** Each takes the server's answer in its own way before it gives it back. */
+/** Methods that process the server's answer before they return it. */
 const commands: Record<string, (root: MainRoot) => Promise<Envelope>> = {
   'create-chat': (root) => root.newChatGroup(['tom']),
   'my-chat-groups-for-members': (root) => root.fetchMyExistingChatGroupsForMembers(['tom']),

@@ -24,7 +24,7 @@ afterEach(() => {
 
 const amelia = { user_uid: 'amelia', token: 'secret' }
 
-/** A page of a signed-in person. */
+/** Opens a page with a signed-in user. */
 function openPage(config: Partial<Config> = {}) {
   const heard: string[] = []
   const test = testRoot({
@@ -46,7 +46,7 @@ const connect = async () => {
   return server.socket.accept()
 }
 
-/** The server comes back, and takes the next line within these seconds. */
+/** Brings the server back, and accepts the next connection within these seconds. */
 async function comeBack(seconds: number) {
   server.isDown = false
   for (let second = 0; second < seconds && server.socket.readyState; second++)
@@ -54,7 +54,7 @@ async function comeBack(seconds: number) {
   server.socket.accept()
 }
 
-it('connects once for many calls, as the person who is signed in', async () => {
+it('connects once for several calls, as the signed-in user', async () => {
   const { root, heard } = openPage()
   root.wsConnect('again')
   root.wsConnect('and again')
@@ -73,7 +73,7 @@ it('connects once for many calls, as the person who is signed in', async () => {
   expect(server.sockets).toHaveLength(1)
 })
 
-it('connects as soon as the server says that it is well, and does not wait long for that', async () => {
+it('connects when the server has told its status, or after 1.3 seconds without an answer', async () => {
   openPage()
   await vi.advanceTimersByTimeAsync(1)
   expect(server.sockets).toHaveLength(1)
@@ -86,7 +86,7 @@ it('connects as soon as the server says that it is well, and does not wait long 
   expect(server.sockets).toHaveLength(2)
 })
 
-it('hides a short break, and looks after a long one until the server is back', async () => {
+it('hides a short break, and reconnects after a long one', async () => {
   const { root, heard } = openPage()
   const socket = await connect()
   socket.cut()
@@ -122,7 +122,7 @@ it.each<[string, (root: Root) => unknown]>([
   expect(root.wsConnected).toBe(true)
 })
 
-it('goes on trying when the server was never there', async () => {
+it('keeps trying when the server was down from the start', async () => {
   server.isDown = true
   const { root } = openPage()
   await vi.advanceTimersByTimeAsync(5 * 60_000)
@@ -177,7 +177,7 @@ it('waits for the end of a maintenance', async () => {
   expect(server.sockets).not.toHaveLength(0)
 })
 
-it('connects nobody to a server that comes back in a maintenance before that ends', async () => {
+it('does not connect to a server that comes back in maintenance until that ends', async () => {
   const { root } = openPage()
   await connect()
   server.isDown = true
@@ -195,7 +195,7 @@ it('connects nobody to a server that comes back in a maintenance before that end
   expect(root.wsConnected).toBe(true)
 })
 
-it('always gives an envelope, and shows its error', async () => {
+it('always gives an envelope, and shows its error with `succeeded`', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const { root, toasts } = openPage()
   const socket = await connect()
@@ -212,7 +212,7 @@ it('always gives an envelope, and shows its error', async () => {
   await expect(root.wsApi('mark-group-read', 'group', true)).resolves.toBeUndefined()
 })
 
-it('replaces a worker that does not answer by one that all tabs share again', async () => {
+it('replaces a worker that does not answer by one that all tabs share', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const deaf = vi.fn(function () {
     return { port: { postMessage() {} } }
@@ -228,7 +228,7 @@ it('replaces a worker that does not answer by one that all tabs share again', as
   for (const { root } of tabs) expect(root.wsConnected).toBe(true)
 })
 
-it('does not wait for a worker whose script was lost', async () => {
+it('replaces a worker at once if its script failed to load', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   vi.stubGlobal('SharedWorker', function () {
     const worker = { port: { postMessage() {} }, onerror() {} }

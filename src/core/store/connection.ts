@@ -20,11 +20,11 @@ import { wait } from '../wait'
 import { givingWay } from './sign-in'
 import { forgetUnsent } from './unsent'
 
-/** The realtime channel: when it connects, and what becomes of what it reports. */
+/** The realtime channel: when it connects, and how the page handles its events. */
 export interface ConnectionStore {
   /** None until the root is created. */
   yarv: YarvClient | null
-  /** True at once when the server accepts the session, false 5 s after the channel is lost at the earliest. */
+  /** True as soon as the server accepts the session; false at the earliest 5 s after the channel is lost. */
   wsConnected: boolean
   /** Attempts to reconnect since the server last accepted the session. */
   wsConnectionAttempts: number
@@ -32,18 +32,18 @@ export interface ConnectionStore {
   wsAutoReconnect: boolean
   /** Only "OK" lets a connection start; "maintenance" makes the app show its notice. */
   serverStatus: string
-  /** Staff see no notice about the server. */
+  /** True for staff, who see no notice about the server. */
   readonly disableServerStatus: boolean
   /** Names of the first loads that are done since signing in. */
   wsComplete: string[]
   wsCompleted(name: string): void
   wsReady(name: string): boolean
 
-  /** Makes the socket client anew, with a new worker when the old one does not answer. */
+  /** Creates a new socket client; with `recreate`, also a new worker. */
   initYarv(recreate?: boolean): void
   /** Connects after `pause` ms; several calls make one attempt. The reason is only logged. */
   wsConnect(reason: string, pause?: number): void
-  /** Tries again, after growing pauses, until the server accepts the session. `base` is the first pause in ms. */
+  /** Tries again after growing pauses until the server accepts the session; `base` is the first one (ms). */
   wsReconnect(reason: string, base: number): void
   serverStatusCheck(): Promise<string>
   /** Whether the worker answers; one that does not is replaced. Nothing where there is no worker. */
@@ -55,9 +55,9 @@ export interface ConnectionStore {
     name: N,
     ...args: RequestArguments<N>
   ): Promise<ReplyOf<N> | Envelope<never>>
-  /** Ends a session that is not this page's on the server, if that can be done soon. */
+  /** Ends a session other than this page's on the server. Gives up after 3 s. */
   endSession(session: OwnUser): Promise<void>
-  /** Runs after each acceptance and before "connected". */
+  /** Runs each time the server accepts the session, before "connected". */
   preConnect(): void
   handleOnline(): Promise<void>
   handleOffline(): void
@@ -65,16 +65,16 @@ export interface ConnectionStore {
 
 type Timer = ReturnType<typeof setTimeout>
 
-/** Why somebody is signed out whose stored session has never been accepted. */
+/** The reason for signing out when the server refuses a session that it has not accepted on this page. */
 export const refusedAtStart = 'refused at the start'
 
-/** Why a guest is signed out whose link leads to a team elsewhere. */
+/** The reason for signing out a guest whose region changes. */
 const regionChanged = 'Region Changed'
 
-/** With these reasons the server, or another tab, ends the session. */
+/** The reasons for closing the socket with which the server, or another tab, ends the session. */
 const signOutReasons = ['AUTH_FAIL', 'AUTH_TIMEOUT', 'LOGOUT', 'MICROSOFT_MISMATCH', 'kick_maintenance']
 
-/** However long the server was away, a screen on a ward is back soon after it (ms). */
+/** The longest pause between two attempts to connect (ms). */
 const longestPause = 120_000
 
 /** How long the page waits before it connects again after the server has closed the connection (ms). */
@@ -87,14 +87,14 @@ const trace = (...entry: Parameters<ReturnType<typeof useEventTracer>['trace']>)
   useEventTracer().trace(...entry)
 
 const effortsOf = perRoot(() => ({
-  /** The next attempt with its time, and the one after it if the server accepts none. */
+  /** The next attempt, its time, and the retry that follows if the server does not accept the session. */
   connecting: undefined as Timer | undefined,
   connectsAt: Infinity,
   retrying: undefined as Timer | undefined,
-  /** Decides whether the channel is lost. */
+  /** Reports the connection as lost when it runs out. */
   losing: undefined as Timer | undefined,
   checkingStatus: undefined as Timer | undefined,
-  /** Settles when the server has told its status, or takes too long. During a maintenance, connecting signs out. */
+  /** Settles when the server's status is known or takes too long: connecting in maintenance signs out. */
   statusKnown: undefined as Promise<unknown> | undefined,
   /** The phone app sleeps. */
   isPaused: false,
@@ -107,7 +107,7 @@ const effortsOf = perRoot(() => ({
 
 const firstPause = (root: Root) => (root.browserFocus && navigator.onLine ? 1000 : 10_000)
 
-/** Connects again after a loss, unless the connection was closed on purpose. */
+/** Connects again after a loss, unless that is switched off or the phone app sleeps. */
 function keepTrying(root: Root, reason: string) {
   if (root.wsAutoReconnect && !effortsOf(root).isPaused) root.wsReconnect(reason, firstPause(root))
 }
@@ -126,12 +126,12 @@ function retryAfter(root: Root, pause: number, retry: () => void) {
   }, pause)
 }
 
-/** The browser can end a worker without telling, for example with the tab that started it. */
+/** Replaces the worker if the browser has ended it, for example with the tab that started it. */
 async function watchWorker(root: Root) {
   if (!(await root.yarv?.pingCheck())) await root.workerCheck()
 }
 
-/** Whoever connects waits for the answer, but not long. */
+/** Lets the next attempt to connect wait for the server's status, at most `statusPatience`. */
 function askStatusFirst(root: Root) {
   effortsOf(root).statusKnown = Promise.race([root.serverStatusCheck(), wait(statusPatience)])
 }
@@ -152,11 +152,11 @@ async function connect(root: Root) {
     yarv?.connect(auth)
     if (!efforts.retrying) retryAfter(root, firstPause(root), () => keepTrying(root, 'not accepted'))
   }
-  // Its answer holds back no news of the connection.
+  // Checked last, so that it does not delay connecting.
   void root.workerCheck()
 }
 
-/** Short breaks go unnoticed. */
+/** Updates `wsConnected`. A loss counts only after 5 s, so that short breaks go unnoticed. */
 function followState(root: Root, state: SocketState) {
   const efforts = effortsOf(root)
   if (state === 'CONNECTED' || !root.wsConnected) {
@@ -184,7 +184,7 @@ function closed(root: Root, { reason, code }: ClosedSocket) {
   trace('yarv:onclose', { reason, code })
   if (signOutReasons.includes(reason)) return void root.postUserLogout(reason)
   if (reason !== 'PAUSE') {
-    // Nothing to do where the socket has opened itself again by then.
+    // Does nothing if the socket has reopened by itself by then.
     if (root.wsAutoReconnect) root.wsConnect(`closed ${code} ${reason}`, afterClose)
     return
   }
@@ -206,7 +206,7 @@ function handleLogout() {
   persist.user = null
 }
 
-/** The user may close the page without looking at it again. */
+/** Uploads the traces when the page is hidden, because the user may close it without returning. */
 function uploadTraces(root: Root) {
   if (!document.hidden || !root.userTrace) return
   trace('visibilitychange', 'hidden')
@@ -214,7 +214,7 @@ function uploadTraces(root: Root) {
 }
 
 async function changeRegion(root: Root) {
-  // A guest's session is known in one region only.
+  // A guest's session is valid in one region only.
   if (root.config.isGuestApp && root.userObj.token) await root.userLogout(regionChanged)
   root.initYarv()
 }
@@ -241,14 +241,14 @@ export const connection = rootMixin<ConnectionStore>()({
 
   created() {
     patchGeneralData()
-    // A slow start draws the page before the session is restored: what it keeps for the user must be there by then.
+    // The page may render before the session is restored, and then reads what is stored for the user.
     persist.user = readStoredSession()?.userObj?.user_uid
     this.when(this, 'no-credentials', () => {
       persist.user = null
       this.yarv?.leave()
     })
     this.when(this, 'login-success', () => handleLogin(this))
-    // Whoever chooses to go leaves nothing behind. Who gives way, or whose session the server ends, comes back for it.
+    // Signing out deletes unsent work, unless another user signs in here or a guest's region changes.
     this.when(
       this,
       'logout-intent',
@@ -259,7 +259,7 @@ export const connection = rootMixin<ConnectionStore>()({
       void useI18nActions(this.config).checkRegion()
       if (effortsOf(this).isPaused) this.wsConnect('resume', 0)
     })
-    // The pauses have grown meanwhile, and whoever looks at the page again, or writes there, does not wait for their end.
+    // Retries soon when the user returns to the page or uses it, because the pauses have grown.
     this.when(this, 'browser-focus', (hasFocus) => hasFocus && tryAnew(this, 'page in view'))
     const { signal } = effortsOf(this).life
     const use = () => this.wsConnectionAttempts > 3 && tryAnew(this, 'page in use')
@@ -340,7 +340,7 @@ export const connection = rootMixin<ConnectionStore>()({
 
     wsReconnect(reason, base) {
       if (this.wsConnected || !this.userObj.token) return
-      // It may come back in a maintenance.
+      // Asks for the status first, because the server may come back in maintenance.
       askStatusFirst(this)
       this.wsConnect(reason)
       const attempts = ++this.wsConnectionAttempts
@@ -361,7 +361,7 @@ export const connection = rootMixin<ConnectionStore>()({
       clearTimeout(efforts.checkingStatus)
       if (this.serverStatus !== 'OK') {
         efforts.checkingStatus = setTimeout(() => void this.serverStatusCheck(), 60_000)
-        // The worker would open a lost line again by itself.
+        // Otherwise the worker would reopen a lost connection by itself.
         if (!this.wsConnected) this.yarv?.leave()
       } else if (before !== 'OK') keepTrying(this, 'server is back')
       return this.serverStatus
@@ -389,7 +389,7 @@ export const connection = rootMixin<ConnectionStore>()({
     async askAs(session, patience, name, ...[data]) {
       const auth = authOf(this.config, session, this.$route?.path)
       if (!auth) return { error: sorry }
-      // In a connection of its own, so that nothing of it shows on this page.
+      // Uses a separate connection, so that its events do not reach this page.
       const client = new YarvClient({ ...channelOptions(this.config), session: () => auth.token })
       const refusal = new Promise<Envelope<never>>((resolve) => {
         client.ondenyauth = () => resolve({ error: 'The session is not valid any more.' })
@@ -405,7 +405,7 @@ export const connection = rootMixin<ConnectionStore>()({
     },
 
     preConnect() {
-      // Also after a release each page starts with empty stores, and screens show them by now.
+      // Nothing to empty after a release, because each page starts with empty stores.
       this.config.purgeOnInit = false
     },
 
@@ -419,7 +419,7 @@ export const connection = rootMixin<ConnectionStore>()({
     },
 
     wsCompleted(name) {
-      // What ends after signing out is no news for the next user.
+      // Ignores loads that end after the user has signed out.
       if (this.userObj.token && !this.wsComplete.includes(name)) this.wsComplete.push(name)
     },
     wsReady(name) {

@@ -16,7 +16,7 @@ afterEach(() => {
 })
 
 describe('the page of a bucket', () => {
-  it('is loaded by the view that reads it, newest first, and counts what others add', async () => {
+  it('is loaded by the view that reads it, newest first, and counts files that others add', async () => {
     const { root, sentData, push } = setUp({
       'files-list': { data: [file('old', 1), file('new', 2)], total: 7 },
     })
@@ -35,7 +35,7 @@ describe('the page of a bucket', () => {
     expect(sentData('files-list')).toEqual(Array(2).fill({ bucket: 'ward', opts: query }))
   })
 
-  it('holds after a reconnect what others have added meanwhile', async () => {
+  it('shows files that others added while offline after a reconnect', async () => {
     const { root, answers } = setUp({ 'files-list': { data: [file('a', 1)] } })
     await root.getFiles('ward')
     answers['files-list'] = { data: [file('b', 2), file('a', 1)] }
@@ -44,7 +44,7 @@ describe('the page of a bucket', () => {
     expect(root.knownFiles('ward')).toHaveLength(2)
   })
 
-  it('is not asked for again while it is drawn, when it was refused, but on the next connection', async () => {
+  it('is asked for again after a refusal on the next connection, not on each render', async () => {
     const { root, sentData, answers } = setUp()
     watchEffect(() => void root.knownFiles('ward'))
     await settled()
@@ -58,7 +58,7 @@ describe('the page of a bucket', () => {
     expect(sentData('files-list')).toHaveLength(2)
   })
 
-  it('shows what was asked for last, and nothing after its screen has closed', async () => {
+  it('shows the answer to the latest request, and nothing after its screen has closed', async () => {
     const answer: ((name: string) => void)[] = []
     const { root } = setUp({
       'files-list': () =>
@@ -79,7 +79,7 @@ describe('the page of a bucket', () => {
     expect(root.bucketObjStore).toEqual([])
   })
 
-  it('is loaded again as it was asked for last', async () => {
+  it('is loaded again with the latest query', async () => {
     const { root, sentData } = setUp({ 'files-list': { data: [file('a', 1)] }, 'item-pin': {} })
     await root.getFiles('ward')
     const query = { filters: { name: 'x' } }
@@ -88,7 +88,7 @@ describe('the page of a bucket', () => {
     expect(sentData('files-list').at(-1)).toEqual({ bucket: 'ward', opts: query })
   })
 
-  it('is loaded again after a pin, as far as it was loaded', async () => {
+  it('is loaded again after a pin only if it was loaded before', async () => {
     const { root, sentData } = setUp({ 'files-list': { data: [] }, 'item-pin': {} })
     await root.filePin('ward', 'a', 5)
     expect(sentData('files-list')).toEqual([])

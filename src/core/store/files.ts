@@ -32,7 +32,7 @@ export interface FilesStore extends PushHandlers<FilePushes> {
   fileData(fileUid: string): FileObj | undefined
   /** The files of the loaded page, newest first. */
   bucketFiles(bucket: string): FileObj[]
-  /** The loaded page at once; loads it when it is missing, or when the first page is wanted and another is there. */
+  /** The loaded page at once. Loads it if it is missing, or if the first page is wanted instead. */
   knownFiles(bucket: string, query?: FileQuery): FileObj[]
   getFiles(bucket: string, query?: FileQuery): Promise<void>
   uploadFile(file: FileToUpload, signal?: AbortSignal): Promise<Envelope<FileObj>>
@@ -48,7 +48,7 @@ interface PageRequest {
   refused?: boolean
 }
 
-/** What was last asked for of each page. A late answer to an earlier question must not replace the page. */
+/** The latest request for each page. A late answer to an earlier one must not replace the page. */
 const lastRequests = new WeakMap<BucketObj, PageRequest>()
 
 const pageOf = (root: Root, bucket: string) => BucketObjs(root.bucketObjStore).get(bucket)
@@ -58,7 +58,7 @@ const lastRequest = (page: BucketObj | undefined) => page && lastRequests.get(to
 const isLatest = (root: Root, bucket: string, request: PageRequest) =>
   lastRequest(pageOf(root, bucket)) === request
 
-/** Whether the page has come, or a later request has taken over. */
+/** Loads a page. Gives false after a refusal, unless a later request has replaced this one. */
 async function loadPage(root: Root, bucket: string, request: PageRequest): Promise<boolean> {
   const { data, total = 0 } = await root.wsApi('files-list', { bucket, opts: request.query })
   if (data) FileObjs(root.filesObjStore).upsert(data, 'COMPARE')
@@ -121,7 +121,7 @@ export const _files = rootMixin<FilesStore>()({
     knownFiles(bucket, query = {}) {
       const page = this.bucketData(bucket)
       const isMissing = !page.fetched || (query.offset === 0 && page.offset !== 0)
-      // A view reads this whenever it draws: what is on its way or was refused is not asked for again.
+      // Every render reads this: a query that is running or was refused is not sent again.
       if (isMissing && !isSame(lastRequest(page)?.query, query)) void this.getFiles(bucket, query)
       return this.bucketFiles(bucket)
     },
@@ -171,7 +171,7 @@ export const _files = rootMixin<FilesStore>()({
 
     _filesRefresh(bucket) {
       const page = pageOf(this, bucket)
-      // Another page of them may have been asked for already.
+      // The latest request may be for another page than the loaded one.
       const request = lastRequest(page)
       if (page?.fetched || request?.refused) void this.getFiles(bucket, request?.query)
     },

@@ -8,7 +8,7 @@ const record = (int_key: string, more = {}) => ({ int_key, type: 'VISAGE', alias
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-it('joins loads that follow each other, and every caller gets the list', async () => {
+it('sends loads in quick succession once, and gives every caller the list', async () => {
   const list = [record('a'), record('b')]
   const { root, sentData } = testRoot({
     slices: [_integrations],
@@ -23,7 +23,7 @@ it('joins loads that follow each other, and every caller gets the list', async (
   expect(root.myIntegrations.map((one) => one.int_key)).toEqual(['b'])
 })
 
-it('lists the last used first, with what the catalogue says', async () => {
+it('lists the last used first, with their entries in the catalogue', async () => {
   const { root } = testRoot({
     slices: [_integrations],
     answers: {
@@ -45,7 +45,7 @@ it('lists the last used first, with what the catalogue says', async () => {
   ])
 })
 
-it('is loaded by the first view that reads it, and not again when there are none', async () => {
+it('is loaded by the first view that reads it, and not again if it is empty', async () => {
   const { root, sentData } = testRoot({
     slices: [_integrations],
     answers: { 'my-integrations': { data: [] } },
@@ -58,7 +58,7 @@ it('is loaded by the first view that reads it, and not again when there are none
   expect(sentData('my-integrations')).toHaveLength(1)
 })
 
-it('removes an integration only when the server has', async () => {
+it('removes an integration only after the server has removed it', async () => {
   const { root, answers, sentData } = testRoot({
     slices: [_integrations],
     answers: { 'my-integrations': { data: [record('a')] }, 'change-integration': { error: 'In use' } },
@@ -76,7 +76,7 @@ it('removes an integration only when the server has', async () => {
   expect(sentData('change-integration')[0]).toMatchObject({ int_key: 'a', alias: 'a', expired: true })
 })
 
-it('drops what a whole answer lacks, but not what was made while it was on its way', async () => {
+it('drops integrations that the answer lacks, but not one that was created meanwhile', async () => {
   const { root, answers } = testRoot({
     slices: [_integrations],
     answers: {

@@ -18,7 +18,7 @@ export interface IntegrationProduct {
   productLink?: string
 }
 
-/** An integration with what the catalogue says of its kind. */
+/** An integration with the catalogue entry of its type. */
 export type MyIntegration = Omit<Integration, 'integration'> & { integration?: IntegrationProduct }
 
 /** Connections to practice systems. */
@@ -26,10 +26,10 @@ export interface IntegrationsStore {
   myIntegrationsStore: Integration[]
   /** The systems that can be connected. */
   integrations: IntegrationProduct[]
-  /** Copies, last used first. Reading them loads them. */
+  /** Copies of the records, last used first. The first read loads them. */
   myIntegrations: MyIntegration[]
 
-  /** The loaded records, nothing when they could not be loaded. With keys, only those are stored. */
+  /** Loads all records, and gives nothing after a failure. With `only`, just these are stored. */
   getMyIntegrations(only?: string[]): Promise<Integration[] | undefined>
   newIntegration(form: IntegrationForm): Promise<Envelope<Integration>>
   changeIntegration(change: IntegrationChange): Promise<Envelope<Integration>>
@@ -101,7 +101,7 @@ const catalogue: IntegrationProduct[] = [
 const lastTouched = ({ last_used, create_date }: Pick<Integration, 'last_used' | 'create_date'>) =>
   last_used || create_date || 0
 
-/** The changes made here: an answer that was on its way meanwhile does not know them. */
+/** Counts the changes made here, because an answer that was already on its way lacks them. */
 const changes = perRoot(() => ({ count: 0 }))
 
 const store = (root: Root, data: Integration | Integration[]) =>
@@ -112,7 +112,7 @@ function storeChange(root: Root, { data }: Envelope<Integration>) {
   if (data) store(root, data)
 }
 
-/** A whole answer: what it lacks is gone. */
+/** Stores a complete list, and removes the records that it lacks. */
 function storeAll(root: Root, data: Integration[]) {
   const keys = new Set(data.map(({ int_key }) => int_key))
   const known = Integrations(root.myIntegrationsStore)
@@ -136,7 +136,7 @@ const listLoad = perRoot((root) =>
   }, 500),
 )
 
-/** The lists that a view has loaded by reading them: for a user without integrations it would load for ever. */
+/** The lists that were loaded by a read. Without this, an empty list would be loaded for ever. */
 const loadedByReading = new WeakSet<object>()
 
 export const _integrations = rootMixin<IntegrationsStore>()({
@@ -185,7 +185,7 @@ export const _integrations = rootMixin<IntegrationsStore>()({
       const reply = await this.wsApi('change-integration', { ...record, expired: true })
       changes(this).count++
       if (!reply.error) Integrations(this.myIntegrationsStore).remove(record.int_key)
-      // It may be gone.
+      // After a lost answer, the server may have removed it.
       if (isLostReply(reply)) void this.getMyIntegrations()
       return reply
     },

@@ -19,16 +19,16 @@ export interface OrgPatientsStore {
   orgPatients(org_uid: string): OrgPatient[]
   /** The stored rows at once; asks for the page when it is missing or when the first one is wanted again. */
   knownOrgPatients(org_uid: string, opts: OrgPatientsQuery): OrgPatient[]
-  /** Whether the page has come, or a later request has taken over. */
+  /** Loads a page. Gives false after a refusal, unless a later request has replaced this one. */
   getOrgPatients(org_uid: string, opts?: OrgPatientsQuery): Promise<boolean>
   resetOrgPatients(org_uid: string): void
   patientOrgDisconnect(org_uid: string): void
 }
 
-/** By organisation, the latest request for a page while it is on its way, and after it was refused. */
+/** The latest page request of each organisation, until it has succeeded. */
 const requests = perUser(() => new Map<string, OrgPatientsQuery>())
 
-/** Whether the page has come, or a later request has taken over. */
+/** Loads a page. Gives false after a refusal, unless a later request has replaced this one. */
 async function load(root: Root, org_uid: string, request: OrgPatientsQuery): Promise<boolean> {
   const { data, total = 0 } = await root.wsApi('org-patients', { org_uid, opts: request })
   const isLatest = requests(root).get(org_uid) === request

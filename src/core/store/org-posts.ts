@@ -14,9 +14,9 @@ type PostCommand = (org_uid: string, post_id: number) => Promise<Envelope>
 
 /** The news feeds of organisations. */
 export interface OrgPostsStore extends PushHandlers<PostPushes> {
-  /** Posts older than `beforePostId`, or the newest; without an organisation, those of all the user's own. */
+  /** Loads posts older than `beforePostId`, or the newest; without `org_uid`, of all own organisations. */
   getOrgPosts(org_uid?: string, beforePostId?: number, limit?: number): Promise<ReplyOf<'org-posts'>>
-  /** With `isKept` the post is stored, wherever it stands in the feed, and follows what becomes of it. */
+  /** Loads one post. With `isKept` it is stored, and later pushes update it. */
   getOrgPost(org_uid: string, postId: number, isKept?: boolean): Promise<ReplyOf<'org-posts'>>
   orgAddPost(org_uid: string, postObj: PostForm): Promise<Envelope>
   orgEditPost(org_uid: string, post_id: number, postObj: PostForm): Promise<ReplyOf<'org-edit-post'>>
@@ -35,7 +35,7 @@ function storePosts(root: Root, posts: PostRecord[]) {
   }
 }
 
-/** What was known when a page was asked for and is missing from it has been taken away meanwhile. */
+/** Removes posts that were known before the request and that the page lacks: they were withdrawn. */
 function forgetMissing(org: KnownOrg, page: PostRecord[], known: number[], beforePostId = Infinity) {
   const ids = new Set(page.map((post) => post.post_id))
   const oldest = page.length ? Math.min(...ids) : 0
@@ -43,7 +43,7 @@ function forgetMissing(org: KnownOrg, page: PostRecord[], known: number[], befor
     if (id >= oldest && id < beforePostId && !ids.has(id)) PostObjs(org.posts).remove(id)
 }
 
-/** A page that touches the known run extends it; newer posts than any in it begin a new one. */
+/** Extends the gapless range of posts by a page that touches it. Otherwise the newest page starts one. */
 function extendRuns(root: Root, page: PostRecord[], beforePostId?: number) {
   for (const org_uid of unique(page.map((post) => post.org_uid))) {
     const org = root.knownOrg(org_uid)

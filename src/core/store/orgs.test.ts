@@ -46,7 +46,7 @@ describe('membership', () => {
     expect(!!root.singleOrg).toBe(single)
   })
 
-  it('believes a push about the user more than the older list of members', () => {
+  it('trusts a push about the user more than the older list of members', () => {
     const { root, push } = setUp()
     push('org-push', org('MEMBER'))
     push('org-user-context-push', { org_uid: 'harbourside', level: 'ADMIN' })
@@ -65,7 +65,7 @@ describe('membership', () => {
     expect(root.hasOrgWithEmailDomain).toBe(expected)
   })
 
-  it('sends lists, and nothing without organisations or people', async () => {
+  it('sends uids as lists, and nothing if organisations or users are missing', async () => {
     const { root, sent } = setUp()
     for (const reply of [
       root.orgChangeLevel({ org_uids: [], level: 'MEMBER' }),
@@ -86,7 +86,7 @@ describe('membership', () => {
 })
 
 describe('news', () => {
-  it('counts what a member has not read since joining, a follower of what is public from the beginning', () => {
+  it('counts unread posts since joining for a member, and all public ones for a follower', () => {
     const { root, push } = setUp()
     const posts = [
       post(50, { public: true }),
@@ -105,7 +105,7 @@ describe('news', () => {
     expect(root.myOrgs[0]).toMatchObject({ unreadPosts: 1, posts: [{ post_id: 50 }] })
   })
 
-  /** Each step is a page, "before" which older ones were asked for, or a push. */
+  /** Each step is a pushed post, or a loaded page of posts, older than `before` if that is given. */
   it.each<[string, steps: { page?: number[]; before?: number; push?: number }[], oldest: number]>([
     ['older pages go on', [{ page: [9, 8] }, { page: [7, 6], before: 8 }], 6],
     ['a pushed old post is no page', [{ page: [9, 8] }, { push: 2 }], 8],
@@ -123,7 +123,7 @@ describe('news', () => {
     expect(root.knownOrg('harbourside')._postRun?.oldest).toBe(oldest)
   })
 
-  it('forgets posts that were taken away while the connection was lost, and no others', async () => {
+  it('removes posts that were withdrawn while offline, and no others', async () => {
     const { root, push, answers } = setUp({ 'org-posts': { data: [post(8), post(6), post(5)] } })
     push('org-push', org('MEMBER'))
     push('org-post-push', [post(9), post(8), post(7), post(2)])
@@ -139,7 +139,7 @@ describe('news', () => {
 })
 
 describe('on connection', () => {
-  it('loads the organisations and then their news; when nothing changed, no view wakes', async () => {
+  it('loads the organisations, then their news, and triggers no watcher if nothing changed', async () => {
     const { root, sent } = setUp({ 'my-orgs': { data: [org('MEMBER')] }, 'org-posts': { data: [post(150)] } })
     root.trigger('connected')
     await vi.advanceTimersByTimeAsync(100)
@@ -154,7 +154,7 @@ describe('on connection', () => {
     expect(redraw).not.toHaveBeenCalled()
   })
 
-  it('forgets news that were withdrawn meanwhile, also the only one', async () => {
+  it('removes a post that was withdrawn while offline, even if it was the only one', async () => {
     const { root, push } = setUp({ 'my-orgs': { data: [org('MEMBER')] }, 'org-posts': { data: [] } })
     push('org-push', org('MEMBER'))
     push('org-post-push', post(150))
@@ -163,7 +163,7 @@ describe('on connection', () => {
     expect(root.myOrgs).toMatchObject([{ posts: [], unreadPosts: 0 }])
   })
 
-  it('notices that the user was removed meanwhile', async () => {
+  it('removes the organisation if the user was removed from it while offline', async () => {
     const { root, push } = setUp({ 'my-orgs': { data: [] }, 'org-get': { data: [org('REMOVED')] } })
     push('org-push', org('ADMIN'))
     root.trigger('connected')
@@ -176,7 +176,7 @@ describe('the patients of an organisation', () => {
   const row = (patient_uid: string, date_edited = 0) => ({ patient_uid, date_edited })
   const uids = (rows: { patient_uid: string }[]) => rows.map(({ patient_uid }) => patient_uid)
 
-  it('shows the page that was asked for last, newest first', async () => {
+  it('shows the page of the latest request, newest first', async () => {
     const answer: ((rows: ReturnType<typeof row>[]) => void)[] = []
     const { root } = setUp({
       'org-patients': () =>
@@ -190,7 +190,7 @@ describe('the patients of an organisation', () => {
     expect(root.orgPatientsCount('harbourside')).toBe(2)
   })
 
-  it('does not ask again for a refused page while it is drawn, but on the next connection', async () => {
+  it('asks again for a refused page on the next connection, not on each render', async () => {
     const { root, answers, sentData } = setUp()
     const draw = async () => {
       const rows = root.knownOrgPatients('harbourside', { offset: 0 })

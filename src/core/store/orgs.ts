@@ -20,7 +20,7 @@ type OneOrMore = string | string[]
 
 interface LevelChange extends Omit<OrgLevelChange, 'org_uids' | 'user_uids'> {
   org_uids: OneOrMore
-  /** Without anybody, the user is meant. */
+  /** Without user uids, the user's own level changes. */
   user_uids?: OneOrMore
   user_uid?: string
 }
@@ -32,7 +32,7 @@ interface OrgRecordsStore extends PushHandlers<MembershipPushes> {
 
   /** The organisations that the user belongs to or follows. */
   myOrgs: KnownOrg[]
-  /** The user's only organisation. */
+  /** The user's organisation, if there is exactly one. */
   singleOrg: KnownOrg | null
   myOrgPositions: {
     org_uid: string
@@ -55,7 +55,7 @@ interface OrgRecordsStore extends PushHandlers<MembershipPushes> {
 
   orgCreate(form: OrgForm): Promise<ReplyOf<'org-create'>>
   orgUpdate(form: DataOf<'org-update'>): Promise<Envelope>
-  /** The organisation is not stored. */
+  /** Loads the organisation without storing it. */
   orgGet(org_uid: string): Promise<Envelope<OrgRecord>>
   orgFollow(org_uid: string): Promise<Envelope>
   orgUnfollow(org_uid: string): Promise<Envelope>
@@ -73,7 +73,7 @@ interface OrgRecordsStore extends PushHandlers<MembershipPushes> {
   ): Promise<Envelope>
   orgMemberMetrics(org_uid: string): Promise<ReplyOf<'org-member-metrics'>>
 
-  /** This and the five below are refused with "Missing parameter" before anything is sent. */
+  /** This and the five below give "Missing parameter" and send nothing if a uid is missing. */
   orgChangeLevel(change: LevelChange): Promise<Envelope>
   orgRemoveMember(org_uids: OneOrMore, user_uids: OneOrMore, opts?: OrgLevelChange['opts']): Promise<Envelope>
   orgRequestJoin(org_uids: OneOrMore, context?: string): Promise<Envelope>
@@ -88,7 +88,7 @@ export interface OrgsStore extends OrgRecordsStore, OrgPostsStore, OrgPatientsSt
 const ownMember = (root: Root, members: KnownOrg['members']) =>
   members.find((member) => member.user_uid === root.userObj.user_uid)
 
-/** Posts from before the user joined are no news. */
+/** Counts the unread posts; those from before the user joined do not count. */
 export function countUnreadPosts(root: Root, org: KnownOrg) {
   const me = ownMember(root, org.members)
   const since = me?.date_joined ?? 0
@@ -98,7 +98,7 @@ export function countUnreadPosts(root: Root, org: KnownOrg) {
   org.unreadPosts = me || org.isFollower ? unread.length : 0
 }
 
-/** For somebody who has joined or left: colleagues have posts between the public ones. */
+/** Removes internal posts when the user has joined or left, because only members see all of them. */
 function keepPublicPosts(org: KnownOrg) {
   for (const post of [...org.posts]) if (!post.public) PostObjs(org.posts).remove(post.post_id)
   org._postRun = null
@@ -181,7 +181,7 @@ export const _orgs = rootMixin<OrgRecordsStore>()({
   methods: {
     orgMutate(org) {
       if (org.members) {
-        // Thousands may belong to it. The list is replaced, never changed, so nobody needs to follow each of them.
+        // Not reactive, because there may be thousands of members. The list is only replaced as a whole.
         org.members = markRaw(org.members)
         org.level = ownMember(this, org.members)?.level ?? null
       }
@@ -210,7 +210,7 @@ export const _orgs = rootMixin<OrgRecordsStore>()({
       const left = this.myOrgs.map((org) => org.org_uid).filter((uid) => !mine.has(uid))
       await store((orgs) => storeOrgs(this, orgs))
       this.wsCompleted('my-orgs')
-      // What the user was removed from while the connection was away.
+      // The user may have been removed from these while the connection was lost.
       await this.getKnownOrgs(left)
       return partly().length ? this.getMyOrgs() : reply
     },

@@ -7,7 +7,7 @@ import { processText } from '../text'
 
 type Command<N extends keyof PatientRequests> = (payload: DataOf<N>) => Promise<ReplyOf<N>>
 
-/** The card itself, who may see it, referral and handover. */
+/** The patient's card, access to it, referral and handover. */
 export interface PatientCareStore {
   createPatient(patient: NewPatientCard): Promise<ReplyOf<'create-patient'>>
   updatePatient(patient_uid: string, patientObj: Partial<PatientObj>): Promise<ReplyOf<'update-patient'>>
@@ -46,7 +46,7 @@ export const _patientCare = rootMixin<PatientCareStore>()({
 
     async updatePatient(patient_uid, patientObj) {
       const reply = await this.wsApi('update-patient', { patient_uid, patientObj })
-      // The card has what was sent already.
+      // The card already has these values.
       return reply.error === 'Nothing to update' ? {} : reply
     },
 

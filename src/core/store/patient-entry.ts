@@ -12,7 +12,7 @@ const latest = (...times: unknown[]): number =>
 export const patientName = (patient: PatientRecord): string =>
   `${patient.first_name ?? ''} ${patient.last_name ?? ''}`
 
-/** What tells twins apart. */
+/** The patient's id or first identifier, which tells twins apart. */
 export function patientNumber({
   patient_id,
   identifiers,
@@ -25,10 +25,10 @@ export function patientNumber({
 export const patientLabel = (root: Root, patient_uid: string, name?: string | null): string =>
   [name, root.marksOfNamesakes.get(patient_uid)].filter(Boolean).join(', ')
 
-/** What the patient list shows, sorts and filters of a patient. */
+/** The patient's entry in the list, with the fields that it shows, sorts and filters by. */
 export function patientEntry(patient: PatientRecord, level: PatientLevel): PatientSkel {
   const { medicalLocation: place, clinical_info } = patient
-  // The server may send nothing in the place of an empty list.
+  // The server may send null instead of an empty list.
   const subs = patient.subs ?? []
   const logs = patient.logs ?? []
   const isPrimary = level === 'PRIMARY'

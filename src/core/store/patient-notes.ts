@@ -15,11 +15,11 @@ import { UnsentMessages } from './unsent'
 /** Notes, activity and files on a patient's card. */
 export interface PatientNotesStore {
   /**
-   * The note stands in the patient's `logs` at once, pending until the server has it and `failed` when
-   * it was refused; with the same key it is sent again. Until then it outlives a reload.
+   * Adds the note to the patient's `logs` at once: `pending` until the server has it, `failed` after a
+   * refusal. With the same key it is sent again. It survives a reload until the server has it.
    */
   addPatientNote(patient_uid: string, note: string, key?: number): Promise<Envelope<PatientLog>>
-  /** Takes back a note that was not added. After a lost answer it may have been: then the stored one is given. */
+  /** Discards a failed note, or gives the stored one if the server has it after all. */
   discardPatientNote(patient_uid: string, key: number): Promise<Envelope<PatientLog>>
   editPatientNote(patient_uid: string, log_id: number, body: PatientLog['body']): Promise<Envelope>
   /** Sends the first of the files. */
@@ -34,14 +34,14 @@ const isSameNote = (a: PatientLog, b: PatientLog) =>
 
 const unsent = new UnsentMessages<PatientLog>('note')
 
-/** Whether a note that was sent from here still waits for the server, which has told of these. */
+/** Whether a pending note is missing from the server's notes. If not, its unsent copy is deleted. */
 function isAwaited(note: PatientLog, told: PatientLog[]): boolean {
   const isStored = told.some((log) => isSameNote(log, note))
   if (note.pending && isStored) unsent.forget(note.patient_uid!, note.key!)
   return !!note.pending && !isStored
 }
 
-/** The server's notes with those of the stored ones that it does not have yet. */
+/** The server's notes, followed by the pending ones that it does not have yet. */
 export const withUnconfirmedNotes = (logs: PatientLog[], stored: PatientLog[] = []): PatientLog[] => [
   ...logs,
   ...stored.filter((note) => isAwaited(note, logs)),
@@ -60,7 +60,7 @@ function putNote(patient: PatientObj, note: PatientLog) {
   else patient.logs[index] = note
 }
 
-/** Notes that had not arrived when the page was left wait on their cards to be sent again. */
+/** Puts notes that a closed page could not send back on their cards, to be sent again. */
 function restoreUnsent(root: Root) {
   for (const { uid, message: note } of unsent.all()) {
     const patient = PatientObjs(root.patientObjStore).get(uid, true)
@@ -75,7 +75,7 @@ interface CardFiles {
 
 const notes = { type: 'notes', limit: 100 } as const
 
-/** Adds files to a card, each once: they have their uids before they are sent. */
+/** Adds files to a card only once, also after a lost answer: their uids show whether they are there. */
 const filesOnCard = (
   kind: string,
   arrived: (root: Root, patient_uid: string) => Promise<Envelope<unknown[]>>,
@@ -107,7 +107,7 @@ const recordings = filesOnCard('card-voice', async (root, patient_uid) => {
   return { data: data?.map(({ body }) => body.voiceNote?.file_uid), error }
 })
 
-/** Tells what of this somebody's page could not send any more. Gives whether the server has answered. */
+/** Tells the user which notes and files a closed page could not send. Gives whether the server answered. */
 export async function tellOfLeftNotes(root: Root): Promise<boolean> {
   const text = (name: string) => `Your note about ${name} was not added.`
   const answers = await Promise.all([
@@ -150,7 +150,7 @@ export const _patientNotes = rootMixin<PatientNotesStore>()({
       const adding = this.wsApi('add-patient-note', { patient_uid, note, key })
       unsent.during(this, patient_uid, key, adding)
       const reply = await adding
-      // The stored copy may be there already; then nothing depends on the answer, which may be lost.
+      // The stored note may have been pushed already, even if the answer was lost.
       const stored = patient.logs.find((log) => !log.pending && isSameNote(log, pending))
       if (stored || reply.data) unsent.forget(patient_uid, key)
       if (stored) return { data: stored }

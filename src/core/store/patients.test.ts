@@ -28,7 +28,7 @@ const harold = (more: Partial<PatientRecord> = {}): PatientRecord => ({
   ...more,
 })
 
-it('keeps the day of birth, whatever time comes with it', () => {
+it('drops the time from a date of birth', () => {
   const [stored] = PatientObjs([]).upsert([{ patient_uid: 'harold', dob: '1951-08-09T00:00:00.000Z' }])
   expect(stored!.dob).toBe('1951-08-09')
 })
@@ -87,7 +87,7 @@ describe('the list entry of a patient', () => {
 })
 
 describe('access', () => {
-  it('leaves nothing of a patient when it ends, and comes back with a push', () => {
+  it('removes the data of a patient when it ends, and restores them with a push', () => {
     const { root, push } = setUp()
     push('patient-push', harold({ patient_id: '7741902', subs: [{ user_uid: 'tom', level: 'VIEW_ONLY' }] }))
     const record = root.knownPatient('harold')
@@ -102,7 +102,7 @@ describe('access', () => {
     expect(root.myPatientsSkel).toHaveLength(1)
   })
 
-  it('asks the server what is left after a retraction; a lost answer changes nothing until the next connection', async () => {
+  it('asks the server after a retraction, and again after a reconnect if the answer was lost', async () => {
     const { root, push, answers, sentData } = setUp({ 'get-patient': { data: [harold()] } })
     root.knownPatient('harold')
     await vi.advanceTimersByTimeAsync(50)
@@ -120,7 +120,7 @@ describe('access', () => {
   })
 })
 
-it('asks once for the patients that a page looks up, and not again for refused ones', async () => {
+it('asks once for the patients that a page looks up, and not again for missing ones', async () => {
   const { root, sentData } = setUp({ 'get-patient': { data: [harold()] } })
   const look = () => ['harold', 'ines', 'harold'].map((uid) => root.knownPatient(uid))
   look()
@@ -132,7 +132,7 @@ it('asks once for the patients that a page looks up, and not again for refused o
   expect(root.myPatientsSkel).toEqual([])
 })
 
-it('brings a card up to date that is opened again after the connection was away', async () => {
+it('updates a card that is opened again after a reconnect', async () => {
   const { root, answers } = setUp({ 'get-patient': { data: [harold({ clinical_info: 'No allergies' })] } })
   const open = async () => {
     root.knownPatient('harold')
@@ -161,7 +161,7 @@ it('keeps what is pushed while an older answer is on its way, and asks once more
   expect(sentData('get-patient')).toHaveLength(2)
 })
 
-it('shows all patients but the one that cannot be read', async () => {
+it('shows all patients except one whose data cannot be read', async () => {
   const unreadable = harold({ patient_uid: 'broken', logs: 7 as never })
   const withoutLists = harold({ patient_uid: 'ines', subs: null as never, logs: null as never })
   const { root, push } = setUp({ 'my-patients': { data: [unreadable, withoutLists] } })
@@ -171,7 +171,7 @@ it('shows all patients but the one that cannot be read', async () => {
   expect(root.knownPatient('ines').subs).toEqual([])
 })
 
-it('keeps out of the list whom the user was removed from while it was on its way', async () => {
+it('leaves out a patient whom the server retracts while the list is loading', async () => {
   const { root, push, answers } = setUp({ 'get-patient': { data: [] } })
   answers['my-patients'] = () => {
     answers['my-patients'] = { data: [harold({ patient_uid: 'ines' })] }
@@ -182,7 +182,7 @@ it('keeps out of the list whom the user was removed from while it was on its way
   expect(root.myPatientsSkel.map(({ patient_uid }) => patient_uid)).toEqual(['ines'])
 })
 
-it('wakes no view when the server says the same again', async () => {
+it('triggers no watcher when the server sends the same data again', async () => {
   const patients = [
     harold({ logs: [], tags: ['Awaiting bed'] }),
     harold({ patient_uid: 'ines', last_update: 9 }),
@@ -202,7 +202,7 @@ it('wakes no view when the server says the same again', async () => {
   expect(redraw).not.toHaveBeenCalled()
 })
 
-it('loads the pages of a list, one patient without touching them, and every page anew after a reconnect', async () => {
+it('keeps loaded pages when one patient is loaded, and loads them again after a reconnect', async () => {
   const { root, sentData } = setUp({
     'my-patients': { data: [harold({ last_update: 7, last_update_to_read: 5 })], hasMore: true },
   })
@@ -224,7 +224,7 @@ it('loads the pages of a list, one patient without touching them, and every page
   expect(sentData('my-patients')).toHaveLength(4)
 })
 
-it('keeps answers that come after signing out from whoever signs in next', async () => {
+it('stores no answers that arrive after the user has signed out', async () => {
   const { root, answers } = setUp()
   const signOut = () => {
     forgetUser(root)
@@ -247,7 +247,7 @@ describe('notes', () => {
     body: { note: '&lt;5' },
   } as const
 
-  it('stands on the card at once and is replaced by the stored one, whichever comes first', async () => {
+  it('shows a note at once and replaces it by the stored one, from the push or the answer', async () => {
     const { root, push, answers } = setUp()
     push('patient-push', harold({ logs: [] }))
     const { logs } = root.patientObjStore[0]!
@@ -263,7 +263,7 @@ describe('notes', () => {
     expect(root.patientObjStore[0]!.logs).toEqual([{ ...stored, key: expect.any(Number) }])
   })
 
-  it('counts as stored when only the answer was lost', async () => {
+  it('counts a note as stored when only the answer was lost', async () => {
     const { root, push, answers } = setUp()
     push('patient-push', harold({ logs: [] }))
     answers['add-patient-note'] = ({ key }) => {
@@ -274,7 +274,7 @@ describe('notes', () => {
     expect(root.patientObjStore[0]!.logs).toEqual([{ ...stored, key: expect.any(Number) }])
   })
 
-  it('keeps a refused note, to be sent again under its key', async () => {
+  it('keeps a refused note, and sends it again with the same key', async () => {
     const { root, push, answers, sentData } = setUp()
     push('patient-push', harold({ logs: [] }))
     expect(await root.addPatientNote('harold', 'one')).toMatchObject({ error: expect.any(String) })
@@ -288,7 +288,7 @@ describe('notes', () => {
     expect(notes()).toMatchObject([{ log_id: 51 }, { failed: true, body: { note: 'two' } }])
   })
 
-  it('takes back a note only when the server does not have it', async () => {
+  it('discards a note only if the server does not have it', async () => {
     const { root, push, answers } = setUp()
     push('patient-push', harold({ logs: [] }))
     for (const text of ['one', 'two']) await root.addPatientNote('harold', text)
@@ -302,7 +302,7 @@ describe('notes', () => {
     expect(root.patientObjStore[0]!.logs).toMatchObject([{ log_id: 51 }])
   })
 
-  it('keeps what did not arrive over a reload, until the server tells that it did', async () => {
+  it('keeps unsent notes over a reload until the server has them', async () => {
     const reload = () => {
       const next = setUp()
       next.root.trigger('connected')
@@ -323,7 +323,7 @@ describe('notes', () => {
   })
 })
 
-it('joins read marks and sends none for the words of a route', async () => {
+it('sends repeated read marks once, and none for route words such as "new"', async () => {
   const { root, sentData } = setUp()
   for (const uid of ['harold', 'new', 'submit', 'harold']) root.markPatientRead(uid, 'card')
   root.markPatientRead('harold', 'log')
@@ -334,7 +334,7 @@ it('joins read marks and sends none for the words of a route', async () => {
   ])
 })
 
-it('tells patients of one name apart by their birthdays, and twins by their numbers', async () => {
+it('tells patients of the same name apart by their birthdays, and twins by their numbers', async () => {
   const looked = harold({
     patient_uid: 'looked',
     first_name: 'Baby',
@@ -365,7 +365,7 @@ it('tells patients of one name apart by their birthdays, and twins by their numb
   ])
 })
 
-it('forgets a tag only when no other patient carries it', () => {
+it('removes a tag from the list only if no other patient has it', () => {
   const { root, push } = setUp()
   push('patient-push', [harold({ tags: ['bed', 'physio'] }), harold({ patient_uid: 'ines', tags: ['bed'] })])
   root.myPatientsTags = ['bed', 'physio']
@@ -374,7 +374,7 @@ it('forgets a tag only when no other patient carries it', () => {
   expect(root.knownPatientTags).toEqual(['My Interesting Cases', 'Review Later', 'bed'])
 })
 
-it('asks the server for the tags when it refuses to delete one', async () => {
+it('loads the tags again when the server refuses to delete one', async () => {
   const { root } = setUp({ 'my-patients-tags': ['bed'] })
   root.myPatientsTags = ['bed']
   await root.patientsDeleteTag({ tag: 'bed' })
@@ -382,14 +382,14 @@ it('asks the server for the tags when it refuses to delete one', async () => {
   expect(root.myPatientsTags).toEqual(['bed'])
 })
 
-it('sends notes as everybody will read them', async () => {
+it('escapes the notes of a handover before it is sent', async () => {
   const { root, sentData } = setUp()
   const handoverObj = { user_uid: 'tom', notes: 'SpO₂ <90', priority: 'HIGH' } as const
   await root.handoverPatient({ patient_uid: 'harold', handoverObj })
   expect(sentData('handover-patient')[0]!.handoverObj.notes).toBe('SpO₂ &lt;90')
 })
 
-it('sends files again only if they are not on the card, and none for the next user', async () => {
+it('sends files again only if they are not on the card, and not after the user has changed', async () => {
   const { root, sentData, answers } = setUp()
   const file = (file_uid: string) => ({ file_uid })
   answers['add-patient-media'] = lostReply()

@@ -40,15 +40,15 @@ interface PatientRecordsStore extends PushHandlers<PatientPushes> {
   /** Newest first. */
   myPatientsSkel: PatientSkel[]
   myDormantPatients: PatientSkel[]
-  /** By uid, the birthdays of those whose names alone don't tell them apart; twins have their numbers, too. */
+  /** By uid, for patients who share a name: the birthday, and the number if that is the same too. */
   marksOfNamesakes: Map<string, string>
   onlyKnownPatientTags: string[]
   /** The tags of the user's own patients that are not archived. */
   onlyKnownActivePatientTags: string[]
-  /** With the two tags that everybody has. */
+  /** The user's tags and the two default ones. */
   knownPatientTags: string[]
 
-  /** Takes whole patients as the server sends them. Without a level, the user's access has ended. */
+  /** Stores whole patients. One without a level is removed, because the user's access has ended. */
   pushPatient(patients: PatientRecord | PatientRecord[]): void
   /** One page of the user's patients. A page that was loaded before is not asked for again unless forced. */
   getMyPatients(query: PatientsQuery, options?: { forceFetch?: boolean }): Promise<Page<PatientCursor>>
@@ -57,7 +57,7 @@ interface PatientRecordsStore extends PushHandlers<PatientPushes> {
   knownPatient(patient_uid: string, refreshReadOnly?: boolean): PatientObj
   /** Asks for these patients in any case and settles when the answer is stored, with whether one came. */
   syncKnownPatients(uids: string | string[]): Promise<boolean>
-  /** Joins the marks of 500 ms. */
+  /** Sends equal marks once, 500 ms after the last one. */
   markPatientRead(patient_uid: string, readType: PatientReadType): void
   markPatientsRead(patient_uids: string[], readType?: PatientReadType): Promise<Envelope>
   /** These three change the list of tags at once. */
@@ -66,7 +66,7 @@ interface PatientRecordsStore extends PushHandlers<PatientPushes> {
   patientsDeleteTag(payload: { tag: string }): Promise<Envelope>
 }
 
-/** The patients that the user may see, and everything that is done about them. */
+/** The patients that the user may see, and all actions on them. */
 export interface PatientsStore extends PatientRecordsStore, PatientNotesStore, PatientCareStore {}
 
 const hundredDays = 100 * 24 * 60 * 60 * 1000
@@ -75,7 +75,7 @@ const defaultTags = ['Review Later', 'My Interesting Cases']
 /** Words that the patient routes put in the place of a uid. */
 const routeWords = ['new', 'submit']
 
-/** The user's access has ended: nothing but the uid stays. */
+/** Removes all data of a patient but the uid, because the user's access has ended. */
 function forget(root: Root, uid: string, level: PatientLevel | '' = '') {
   PatientSkels(root.myPatientSkelStore).remove(uid)
   const patients = PatientObjs(root.patientObjStore)
@@ -86,7 +86,7 @@ function forget(root: Root, uid: string, level: PatientLevel | '' = '') {
   Object.assign(patients.reset(uid), { level, _loadState: 'NOT_FOUND' })
 }
 
-/** A patient who was only looked up (`fetched`) may not be the user's own, and comes into no list that lacks them. */
+/** Stores patients. Those only looked up (`fetched`) are not added to the list: they may be a colleague's. */
 function store(root: Root, received: PatientRecord[], { fetched }: { fetched: boolean }) {
   const patients = PatientObjs(root.patientObjStore)
   const entries = PatientSkels(root.myPatientSkelStore)
@@ -126,13 +126,13 @@ const lookUp = perUser(
       await answer.store((patients) => store(root, patients, { fetched: true }))
       const found = new Set(data.map((patient) => patient.patient_uid))
       for (const uid of uids) if (!found.has(uid) && !answer.isOvertaken(uid)) forget(root, uid)
-      // Also a whole push may hold less than a card.
+      // Loaded again, because even a push of the whole patient may contain less than the card.
       void root.syncKnownPatients(uids.filter(answer.isOvertaken))
       return []
     }),
 )
 
-/** The list of tags has changed already: after a refusal only the server knows what is in it. */
+/** Reloads the list of tags after a refusal, because it already shows the change. */
 async function orReloadTags(root: Root, request: Promise<Envelope>): Promise<Envelope> {
   const reply = await request
   if (reply.error) void root.getMyPatientsTags()
@@ -215,7 +215,7 @@ export const _patients = rootMixin<PatientRecordsStore>()({
       const load = async (): Promise<Page<PatientCursor>> => {
         const answer = await askFor(this, 'patient', () => this.wsApi('my-patients', query))
         const { reply, store, partly } = answer
-        // Whom the list lacks would stay away from it.
+        // A patient of whom only parts were pushed would be missing from the list.
         if (partly(reply.data ?? []).length) return load()
         if (!reply.error) {
           await store((patients) => this.pushPatient(patients))
@@ -248,7 +248,7 @@ export const _patients = rootMixin<PatientRecordsStore>()({
     knownPatient(patient_uid, refreshReadOnly) {
       const patient = PatientObjs(this.patientObjStore).get(patient_uid, true)
       const underway = refreshing(this)
-      // Asks once on each connection: what changed while it was away must not stay wrong on the card.
+      // Asks once on each connection, because the patient may have changed while it was lost.
       lookUp(this).want(patient_uid)
       if (refreshReadOnly && patient.level === 'READ_ONLY' && !underway.has(patient_uid)) {
         underway.add(patient_uid)

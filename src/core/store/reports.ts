@@ -5,7 +5,7 @@ import { askServer } from '../http'
 import { rootMixin } from '../root-mixin'
 import { scrubLinks } from '../scrub'
 
-/** What the client tells the operator about itself. */
+/** Error reports and event traces for the operator. */
 export interface ReportsStore {
   reportError(message: unknown, stack: unknown, meta: object): Promise<void>
   enableEventTraces(on: boolean, event: string, payload?: unknown): void

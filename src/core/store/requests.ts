@@ -21,13 +21,13 @@ import { wait } from '../wait'
 /** `wsApi`, the one request call of every store, and the requests that belong to no store. */
 export interface RequestsStore {
   /**
-   * Sends one request. Never throws: whoever waits gets an envelope, with `error` after a refusal,
-   * also of single fields, and when the connection or the answer was lost.
+   * Sends one request. Never throws: the caller gets an envelope, with `error` after a refusal, also of
+   * single fields, and when the connection or the answer was lost.
    */
   wsApi<N extends RequestName>(name: N, ...args: RequestArguments<N>): Promise<ReplyOf<N>>
-  /** Whether an answer is a success. Otherwise its error is shown. For whoever signs in next, it is neither. */
+  /** Whether an answer is a success; otherwise shows its error. Always false if the user has changed. */
   succeeded(reply: Envelope | void, options?: ToastOptions): boolean
-  /** A list to choose from, also before signing in. */
+  /** Loads a list of choices, also before signing in. */
   wsFetchList<L extends keyof PickLists>(list: L, query: ListQuery): Promise<Envelope<PickLists[L][]>>
 
   addMedicalLocation(location: NewMedicalLocation): Promise<ReplyOf<'add-medical-location'>>
@@ -41,7 +41,7 @@ export interface RequestsStore {
   search(query: SearchQuery): Promise<ReplyOf<'search'>>
 }
 
-/** The answers to people who are gone. */
+/** The answers that came after their user had signed out. */
 const tooLate = new WeakSet<Envelope>()
 
 export const requests = rootMixin<RequestsStore>()({
@@ -57,7 +57,7 @@ export const requests = rootMixin<RequestsStore>()({
         if (noReply) return undefined as never
         const reply = withError((await answer) ?? lostReply())
         trace(`yarv:response:${name}`, reply)
-        // What the server says may name a patient.
+        // Logs no details, because the server's message may name a patient.
         if ((reply as Envelope).error) console.warn(`"${name}" failed`)
         if (user_uid && user_uid !== this.userObj.user_uid) tooLate.add(reply as Envelope)
         return reply as never

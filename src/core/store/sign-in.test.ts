@@ -15,9 +15,9 @@ const tom = { user_uid: 'tom', token: 'token-of-tom', first_name: 'Tom' }
 
 type Reply = [status: number, body: unknown]
 
-/** A page whose server answers over HTTP what `served` holds by path. */
+/** A page whose server answers HTTP requests with the entries of `served`, by path. */
 function page(served: Record<string, Reply> = {}, answers: Parameters<typeof testRoot>[0]['answers'] = {}) {
-  /** Everything that leaves the page and what it tells its screens, in order. */
+  /** The requests and events of the page, in order. */
   const happened: unknown[] = []
   const posted: { path: string; body: never }[] = []
   vi.stubGlobal(
@@ -70,7 +70,7 @@ afterEach(() => {
 })
 
 describe('signing in', () => {
-  it('ends the session of whoever signed in in another tab, there and on the server', async () => {
+  it('ends the session of the user in another tab, there and on the server', async () => {
     vi.spyOn(console, 'log').mockReturnValue()
     scriptedSharedWorkers()
     const server = scriptedServer()
@@ -97,7 +97,7 @@ describe('signing in', () => {
   it.each<[what: string, meanwhile: StoredSession | null]>([
     ['signs out', null],
     ['signs somebody else in', { userObj: tom }],
-  ])('or out counts for all tabs: another one %s', async (_what, meanwhile) => {
+  ])('signs this page out when another tab %s', async (_what, meanwhile) => {
     vi.useFakeTimers()
     const { root, happened } = page()
     root.setUserObj(amelia)
@@ -110,7 +110,7 @@ describe('signing in', () => {
     expect(stored()).toEqual(meanwhile)
   })
 
-  it('names the same device until somebody signs out', async () => {
+  it('sends the same device id until the user signs out', async () => {
     const { root, posted, served } = page({ '/api/login': [401, { error: 'Wrong password' }] })
     await root.loginUser({})
     Object.assign(served, accept(amelia))
@@ -154,7 +154,7 @@ describe('signing in', () => {
     if (events[0] === 'login-oidc-failure') expect(answer?.error).toBe('SSO Login failed.')
   })
 
-  it.each(['loginUserSSO', 'loginUserOIDC'] as const)('a lost answer to %s is told', async (call) => {
+  it.each(['loginUserSSO', 'loginUserOIDC'] as const)('gives nothing if %s gets no answer', async (call) => {
     vi.spyOn(console, 'error').mockReturnValue()
     const { root, happened } = page()
     expect(await root[call]({ ...sso })).toBeUndefined()
@@ -178,7 +178,7 @@ it.each<[Reply | undefined, error: string]>([
   [[400, { error: 'Expired', errors: { code: 'Expired' } }], 'Expired'],
   [[500, {}], 'Something went wrong.'],
   [undefined, 'The connection was lost, please try again.'],
-])('a password is reset only by a success: %j', async (reply, error) => {
+])('a failed password reset gives its error: %j', async (reply, error) => {
   const { root } = page(reply && { '/api/reset-password': reply })
   expect(await root.resetPassword({})).toMatchObject({ error })
   expect(root.serverStatusCheck).toHaveBeenCalled()
@@ -229,11 +229,11 @@ describe('signing out', () => {
     expect(happened).toEqual(['logout-complete'])
   })
 
-  it('with a late answer leaves the next person signed in', async () => {
+  it('leaves the next user signed in when the answer comes late', async () => {
     let answer = () => {}
     const { root } = signedIn({}, { logout: () => new Promise((resolve) => (answer = () => resolve({}))) })
     const leaving = root.userLogout('menu')
-    // The server closed the socket, and somebody else has signed in since.
+    // The server closes the socket, and another user signs in before the answer comes.
     const reasons: string[] = []
     root.when(root, 'logout-complete', (reason) => reasons.push(reason))
     await root.postUserLogout('LOGOUT')
@@ -261,7 +261,7 @@ describe('traces', () => {
       .filter(({ path }) => path === '/api/event-traces')
       .map(({ body }) => body as { groupUid: string; userUid: string; appInfo: object; traces: object[] })
 
-  it('are uploaded from the moment they are wanted until the person signs out', async () => {
+  it('are uploaded from when the server enables them until the user signs out', async () => {
     const { root, posted, push } = page({ '/api/event-traces': [200, {}] })
     root.setUserObj(amelia)
     useEventTracer().trace('before')
@@ -282,7 +282,7 @@ describe('traces', () => {
     expect(root.userTrace).toBe(false)
   })
 
-  it('that only tell of their switching stay here', async () => {
+  it('are not uploaded if they contain nothing but being switched on and off', async () => {
     const { root, posted } = page({ '/api/event-traces': [200, {}] })
     root.userTrace = true
     useEventTracer().clear()

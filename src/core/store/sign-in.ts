@@ -24,9 +24,9 @@ type Form = Record<string, unknown>
 export type SignInReply = Envelope<OwnUser> & {
   mfaTokenRequired?: boolean
   auth_type?: string
-  /** Where the code went; all but the last digits are asterisks. */
+  /** The number that the code was sent to; all but the last digits are asterisks. */
   mobile_phone?: string
-  /** Failed ones since the last success. */
+  /** Failed attempts since the last success. */
   attempts?: number
   successfulLogin?: boolean
   errorMsg?: string
@@ -40,7 +40,7 @@ export interface AppVersion {
   mandatory?: boolean
 }
 
-/** Calls that run before, beside or after the socket: sign-in, sign-out, media, traces. */
+/** Sign-in, sign-out, stored files and traces, mostly over HTTP. */
 export interface SignInStore extends AccessStore, ReportsStore {}
 
 interface AccessStore {
@@ -55,14 +55,14 @@ interface AccessStore {
   loginUser(form: Form): Promise<SignInReply | undefined>
   loginUserOIDC(form: Form): Promise<SignInReply | undefined>
   loginUserSSO(form: Form): Promise<SignInReply | undefined>
-  /** Nothing when the page leaves for the provider. */
+  /** Gives nothing when the page is redirected to the provider. */
   registerUserSSO(form: Form): Promise<Envelope | undefined>
-  /** Gives the form its device id. */
+  /** Adds the device id to the form. */
   _preLoginUser(form: Form): void
   _postLoginUser(answer: { ok?: boolean }, body: SignInReply): Promise<void>
   /**
-   * A browser has one user. Whoever is signed in is asked before another one takes their place, and then signed out,
-   * also on the server. Gives false when they stay; then their messages open.
+   * Makes way for another user, because a browser has only one. Asks before it signs the current user out,
+   * also on the server. Gives false if the current user stays; then the start page opens.
    */
   giveWayTo(user: OwnUser): Promise<boolean>
 
@@ -88,16 +88,16 @@ interface AccessStore {
   urlPreview(url: string): Promise<unknown>
 }
 
-/** Why somebody is signed out in whose place another one goes on here. */
+/** The reason for signing out when another user signs in here. */
 export const givingWay = 'somebody else signs in'
 
-/** Why the user signs out, while the server is being told: it may end the session before it answers. */
+/** The reason of the running sign-out, kept because the server may end the session before it answers. */
 const leaving = perRoot((): { reason?: string } => ({}))
 
-/** How long signing out waits for the server. */
+/** How long signing out waits for the server (ms). */
 const logoutPatience = 3000
 
-/** Whatever a screen does with such news must keep nobody signed in. */
+/** Announces a sign-out to the screens. An error in one of them must not stop it. */
 function prepareScreens(tell: () => void) {
   try {
     tell()
@@ -283,7 +283,7 @@ export const signIn = rootMixin<AccessStore>()({
       if (!(await this.giveWayTo(user))) return {}
       this._keepLastLoginFail = null
       this.setUserObj(user, 'reactivateUser')
-      // Leaves when the socket is authenticated.
+      // Sent as soon as the socket is authenticated.
       const reply = this.wsApi('reactivate-user', false)
       this.trigger('login-success')
       this.wsConnect('reactivate user', 0)
@@ -299,14 +299,14 @@ export const signIn = rootMixin<AccessStore>()({
       prepareScreens(() => this.trigger('logout-intent', reason))
       if (token) {
         useEventTracer().trace('userLogout', { reason })
-        // Otherwise they would stay in it for the others, and nobody could call them.
+        // Otherwise the others would still see the user in the call, and could not call them.
         if (this.currentCall) await this.leaveCallHere()
         if (this.wsConnected) await Promise.race([this.wsApi('logout', token), wait(logoutPatience)])
-        // Answers that came together with this one are stored first, and then forgotten with the rest.
+        // Answers that came together with this one are stored first, and then deleted with the rest.
         await wait()
         endStoredSession(token)
       }
-      // When the server closes the socket, the page signs out by itself; the next user may be signed in by now.
+      // The page has signed out by itself if the server closed the socket; another user may be here by now.
       if (this.userObj.token === token) await this.postUserLogout(reason)
     },
 

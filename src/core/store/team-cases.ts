@@ -10,11 +10,11 @@ import { takesPart } from '../records/teams'
 export interface CaseConditions {
   isMyClaimed: boolean
   isMyCreated: boolean
-  /** The user or somebody else claimed it, but not for this team. */
+  /** The user has claimed it, but for another team. */
   isOtherClaimed: boolean
   isClosed: boolean
   canClaim: boolean
-  /** The claim takes the case from somebody, or from another team. */
+  /** A claim would take the case from a colleague, or from another team. */
   canForceClaim: boolean
   canAbandon: boolean
   canClose: boolean
@@ -46,7 +46,7 @@ export interface TeamCasesStore {
     actionable: Actionable,
     logMessage?: string,
   ): Promise<Envelope>
-  /** User uids. */
+  /** Gives user uids. */
   teamCaseUsersWithAccess(
     team_uid: string,
     case_id: number,

@@ -5,7 +5,7 @@ import type { TeamLevel } from '../records/teams'
 import { KnownTeams } from '../records/teams'
 import { rootMixin } from '../root-mixin'
 
-/** Who is in a team, and as what. Nothing is sent where a parameter is missing. */
+/** The members of teams and their levels. Nothing is sent if a parameter is missing. */
 export interface TeamLevelsStore {
   teamChangeLevel(
     payload: Omit<TeamLevelChange, 'user_uids'> & { user_uids?: string | string[]; user_uid?: string },

@@ -42,7 +42,7 @@ function setUp(answers: Parameters<typeof testRoot>[0]['answers'] = {}, members 
   return { ...test, team }
 }
 
-it('shows a failed message until it is sent, also when the list starts afresh', async () => {
+it('shows a failed message until it is sent, also after the list was reset', async () => {
   const { root, push, team, sentData } = setUp({ 'send-team-message': { error: 'No room' } })
   const failed = await root.sendTeamMessage(team_uid, 'Bed 4', { meta: { reply: 9 } })
   expect(failed).toEqual({ error: 'No room' })
@@ -73,7 +73,7 @@ it.each([
   expect(query!.exclude?.types.length).toBe(excluded)
 })
 
-it('takes read marks into the stored team, and marks only own teams as read', () => {
+it("stores read marks, and sends them only for the user's own teams", () => {
   const { root, push, team, sentData } = setUp()
   const [tom, amelia] = team.members
   push('team-message-last-read', { team_uid, user_uid: 'amelia', last_read: 7 })

@@ -23,14 +23,14 @@ export interface TeamMessagesStore extends PushHandlers<TeamChatPushes> {
   teamMessagesSynced: Record<string, boolean>
 
   pushTeamMessage(messages?: TeamMessage | TeamMessage[], team_uid?: string): void
-  /** The team's list at once; its newest messages, or those around one, follow. */
+  /** Gives the team's list at once, and loads its newest messages, or those around one. */
   teamMessages(team_uid: string, aroundMsgId?: number): TeamMessage[]
-  /** Messages, only to read them: they are not stored. */
+  /** Loads messages without storing them. */
   getChunkTeamMessages(team_uid: string, query?: ChunkQuery): Promise<TeamMessage[]>
-  /** The message if it is there; otherwise it is fetched. */
+  /** Gives the message if it is loaded; otherwise asks for it. */
   knownTeamMessage(team_uid: string, msg_id: number): TeamMessage | undefined
   syncKnownTeamMessage(team_uid: string, msg_id: number): Promise<void>
-  /** Empties the team's list, but for what is not sent yet. */
+  /** Empties the team's list, except for unsent messages. */
   resetTeamMessages(team_uid: string): void
 
   /** As `sendChat`. */
@@ -47,7 +47,7 @@ export interface TeamMessagesStore extends PushHandlers<TeamChatPushes> {
   updateTeamLastRead(mark: TeamChatPushes['team-message-last-read']): void
 }
 
-/** What the team chat leaves out for those who hide its log. A work list beside it shows the cases already. */
+/** The message types hidden with the log; also those about cases while a work list shows them. */
 function excludeTeamMsgTypes(root: Root): string[] {
   const besideWorkList = !root.isMobile && root.activeTeamObj?.powerlist_enabled
   return [...teamTypesOf('thread-line-log'), ...(besideWorkList ? teamTypesOf('thread-line-case') : [])]
@@ -80,7 +80,7 @@ export const teamThreads = perRoot(
         if (!team || msg_id <= (team.last_msg_id ?? 0)) return
         team.last_msg_id = msg_id
         team.last_message_timestamp = timestamp
-        // Whoever writes has read what stands above.
+        // The author of a message has read all earlier ones.
         if (user_uid) root.updateTeamLastRead({ team_uid, user_uid, last_read: timestamp })
       },
       deliver: ({ team_uid, key, body: { message, meta } }) =>
@@ -93,7 +93,7 @@ export const teamThreads = perRoot(
 
 export const teamSharing = threadSharing('team', teamThreads)
 
-/** The user no longer follows the chat of this team, and may do so again later. */
+/** Marks the loaded messages as incomplete, because the user no longer receives new ones. */
 export const interruptTeamThread = (root: Root, team_uid: string): void =>
   teamThreads(root).interrupt(team_uid)
 

@@ -36,7 +36,7 @@ const setUp = (answers: Parameters<typeof testRoot>[0]['answers'] = {}, user: ob
 }
 
 describe('team records', () => {
-  it('takes the cases of a team from whoever leaves it, until they are back', async () => {
+  it('hides the cases of a team from a user who leaves it, until they are back', async () => {
     const { root, push, answers } = setUp()
     const one = { case_key: 'icu:1', team_uid: 'icu', subject: 'Bed 1' }
     push('team-push', team('icu', { amelia: 'MEMBER' }))
@@ -51,7 +51,7 @@ describe('team records', () => {
     expect(root.knownCase('icu:1')._loadState).toBe('OK')
   })
 
-  it('asks once for the teams that a page shows, and never for what is there or was refused', async () => {
+  it('asks once for the teams that a page shows, and not for known or missing ones', async () => {
     const { root, sentData, push } = setUp({ 'get-team-objs': { data: [team('icu'), team('own')] } })
     push('team-push', team('own', { amelia: 'MEMBER_INACTIVE', tom: 'ADMIN' }))
     const look = () => ['own', 'icu', 'gone', 'icu'].map((uid) => root.knownTeam(uid))
@@ -66,13 +66,13 @@ describe('team records', () => {
     expect(sentData('get-team-objs')).toEqual([['icu', 'gone'], ['own']])
     expect(icu).toMatchObject({ name: 'ICU', _loadState: 'OK' })
     expect(gone!._loadState).toBe('NOT_FOUND')
-    // The answer to outsiders says nothing of the members.
+    // The answer lacks the members, and must not replace the user's own team.
     expect(own).toMatchObject({ myLevel: 'MEMBER_INACTIVE', myActive: false, members: [{}, {}] })
     expect(root.myTeams).toEqual([own])
     expect(root.myTeams[0]).toBe(own)
   })
 
-  it('wakes no view when a reconnect brings nothing new', async () => {
+  it('re-renders no view when a reconnect brings nothing new', async () => {
     const teams = [team('icu', { amelia: 'ADMIN' }), team('solo', { amelia: 'ADMIN' })]
     const { root } = setUp({ 'my-teams': { data: teams }, 'team-user-settings': {} })
     const draw = vi.fn(() => void JSON.stringify(root.myTeams))
@@ -87,7 +87,7 @@ describe('team records', () => {
     expect(root.wsReady('my-teams')).toBe(true)
   })
 
-  it('asks for the teams until they are there, once at a time and only for whom they concern', async () => {
+  it('asks for the teams until they arrive or the user signs out, one request at a time', async () => {
     const { root, answers, sentData } = setUp({ 'my-teams': { error: 'Busy' } })
     const asked = () => sentData('my-teams').length
     root.trigger('connected')
@@ -110,7 +110,7 @@ describe('team records', () => {
     expect(asked()).toBe(inAll + 1)
   })
 
-  it('lets go of a team that the user was removed from, also when that happened offline', async () => {
+  it('drops a team that the user was removed from, also while offline', async () => {
     const { root, push } = setUp({ 'my-teams': { data: [team('icu', { amelia: 'MEMBER' })] } })
     const uids = () => root.myTeams.map((one) => one.team_uid)
     push(
@@ -142,7 +142,7 @@ describe('team records', () => {
     expect(root.knownTeam('ward')).toMatchObject({ name: 'Ward 7B', myLevel: 'ADMIN' })
   })
 
-  it('keeps what was last said about the user, whatever older members say', () => {
+  it('keeps the latest push about the user over the older list of members', () => {
     const { root, push } = setUp()
     push('team-push', team('icu', { amelia: 'MEMBER' }))
     push('team-user-context-push', { team_uid: 'icu', myMute: true, myLevel: 'MEMBER_INACTIVE' })
@@ -155,7 +155,7 @@ describe('team records', () => {
     })
   })
 
-  it('never lets messages follow older ones when the user comes back to a team', async () => {
+  it('leaves no gap between messages when the user comes back to a team', async () => {
     const message = (msg_id: number) => ({ team_uid: 'icu', msg_id, body: {} }) as TeamMessage
     const { root, push, answers } = setUp({ 'team-message-history': { data: [message(1), message(2)] } })
     const ids = () => root.teamThreadMessageStore.icu!.map(({ msg_id }) => msg_id)
@@ -173,7 +173,7 @@ describe('team records', () => {
     expect(ids()).toEqual([89, 90])
   })
 
-  it('gives the team on the screen, and the awaited one after the stores were emptied', async () => {
+  it('gives the team on the screen, and updates the preloaded one after stores were emptied', async () => {
     const { root, app, push } = setUp()
     const $route = reactive({ path: '/teams/icu', params: { team_uid: 'icu' } as object })
     app.config.globalProperties.$route = $route as never
@@ -284,7 +284,7 @@ describe('what may be done with a case', () => {
     ).toEqual(expected)
   })
 
-  it('keeps the conversation about a case that the server did not take back', async () => {
+  it('keeps the conversation about a case if abandoning the case fails', async () => {
     const { root, answers, push, _chatRemoveGroup } = setUp()
     const sent = { ...mine, user_uid: 'amelia', case_key: 'icu:2', group_uid: 'sent' }
     push('case-push', [{ ...mine, case_key: 'icu:1', group_uid: 'received' }, sent])

@@ -24,19 +24,19 @@ interface TeamRecordsStore extends PushHandlers<TeamPushes> {
 
   /** The stored records of the teams that the user is in, is invited to or has asked to join. */
   readonly myTeams: KnownTeam[]
-  /** The team on the screen; among the user's cases, their individual team. */
+  /** The team of the route; on the pages of the user's own cases, their individual team. */
   readonly activeTeamObj: KnownTeam | null
 
   /** The stored record at once; its fields fill in when the server answers. `force` asks for it again. */
   knownTeam(team_uid: string | null | undefined, force?: boolean): KnownTeam
-  /** Asks for these teams, also again, and settles when their records are there; `now` does not wait for others. */
+  /** Loads these, known or not, and settles when they are stored; `now` sends the request at once. */
   getKnownTeams(team_uids: string[], now?: boolean): Promise<boolean>
   /** Whether the user belongs to the team, active or not. */
   _teamIsMember(team: Pick<KnownTeam, 'myLevel'>): boolean
-  /** The uids of everybody who belongs to the team's organisation, when it is one of the user's own. */
+  /** The uids of the members of the team's organisation, if it is one of the user's own. */
   teamOrgMembers(team: Pick<KnownTeam, 'org_uid'>): Set<string>
   pushTeam(teams: TeamRecord | TeamRecord[]): void
-  /** Adds to a team from the server what it says about the user. */
+  /** Adds the derived fields to a received team: the user's level, mute and read mark, and the load state. */
   teamMutate<T extends Partial<KnownTeam>>(team: T): T
   getMyTeams(): Promise<Envelope>
   getTeamLabels(): Promise<void>
@@ -50,7 +50,7 @@ interface TeamRecordsStore extends PushHandlers<TeamPushes> {
   teamSaveImage(image: DataOf<'team-save-image'>): Promise<Envelope>
   teamSetMute(team_uid: string, mute: boolean): Promise<Envelope>
   reportTeam(report: DataOf<'report-team'>): Promise<Envelope>
-  /** The uids of everybody who shares a team with the user. */
+  /** The uids of all users who share a team with the user. */
   myTeamsMembers(): Promise<ReplyOf<'my-teams-members'>>
 }
 
@@ -63,7 +63,7 @@ const teamLookUp = perUser(
       const { reply, store, partly } = await askFor(root, 'team', () => root.wsApi('get-team-objs', uids))
       if (!reply.data) return uids
       const known = KnownTeams(root.knownTeamsStore)
-      // Of the user's own teams this answer says less than the list that they came with, but it counts anew.
+      // For the user's own teams this answer has fewer fields than `my-teams`: only its count is taken.
       const isOther = ({ team_uid }: TeamRecord) => !root._teamIsMember(known.get(team_uid, true))
       await store((teams) => {
         root.pushTeam(teams.filter(isOther))
@@ -111,7 +111,7 @@ export const _teams = rootMixin<TeamRecordsStore>()({
 
   methods: {
     knownTeam(team_uid, force) {
-      // A team that is not known yet has no place in the store.
+      // Without a uid, gives an empty record that is not stored.
       if (!team_uid) return KnownTeams([]).get('', true)
       const team = KnownTeams(this.knownTeamsStore).get(team_uid, true)
       if (this._teamIsMember(team)) return team
@@ -145,7 +145,7 @@ export const _teams = rootMixin<TeamRecordsStore>()({
         const tookPart = isActive(before)
         if (tookPart === isActive({ ...before, ...team })) continue
         if (tookPart) interruptTeamThread(this, team_uid)
-        // Its cases may be out of the user's sight now, or in it again.
+        // The user may have lost access to its cases, or regained it.
         const outdatedState = tookPart ? 'OK' : 'NOT_FOUND'
         for (const { case_key, _loadState } of this.casesStore)
           if (_loadState === outdatedState && case_key.startsWith(`${team_uid}:`)) outdated.push(case_key)

@@ -24,8 +24,8 @@ export interface TestRootOptions {
 }
 
 /**
- * A real root of real slices; only the socket is played. As on a page, requests wait until the server
- * has accepted somebody: at once where the test begins with a user, after the sign-in where `_user` is under test.
+ * Creates a real root of real slices; only the socket is simulated. As on a page, requests wait until the
+ * server has accepted the session: at once if the test starts with a user, otherwise after the sign-in.
  */
 export function testRoot({ slices, answers = {}, config, members = {}, router }: TestRootOptions) {
   const sent: { name: string; data: unknown }[] = []

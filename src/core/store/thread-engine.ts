@@ -14,10 +14,10 @@ import { isLostReply, lostReply } from '../socket/messages'
 import { processText } from '../text'
 import { UnsentMessages } from './unsent'
 
-/** In what the threads of conversations and those of teams differ. */
+/** What differs between the threads of conversations and those of teams. */
 interface ThreadKind<M extends ThreadMessage> {
   root: Root
-  /** Tells apart what the two kinds keep in the browser. */
+  /** Separates the unsent messages of the two kinds in the browser's storage. */
   name: string
   records(list: M[]): RecordStore<M, 'msg_id'>
   /** The loaded messages, by thread. */
@@ -25,24 +25,24 @@ interface ThreadKind<M extends ThreadMessage> {
   /** Messages that were asked for one by one, by thread. */
   singles: Record<string, M[]>
   synced: Record<string, boolean>
-  /** What people call the thread, if it has a name. */
+  /** The name that the user sees, if the thread has one. */
   nameOf(uid: string): string | null | undefined
   fetchChunk(uid: string, query: ChunkQuery): Promise<Envelope<M[]>>
   fetchSingle(uid: string, msg_id: number): Promise<Envelope<M>>
   /** The id of the thread's newest message, as far as it is known. */
   newestId(uid: string): number
   raiseNewest(uid: string, message: M): void
-  /** Whatever is known of the thread itself may be outdated too. */
+  /** Loads the record of the thread again, which may be outdated too. */
   refresh?(uid: string): void
   deliver(message: M): Promise<SendReply<M>>
   edit(uid: string, msg_id: number, body: MessageBody): Promise<Envelope>
 }
 
-/** The answer to a message that was sent, with the message as the server has stored it, once that is known. */
+/** The answer to a sent message, with the message as the server has stored it, once that is known. */
 export type SendReply<M extends ThreadMessage = ThreadMessage> = Envelope & { msgObj?: M }
 
 interface Run<M> {
-  /** Nothing is missing after the list: what is pushed may follow. */
+  /** Whether the list reaches the newest message, so that pushed ones can follow. */
   complete: boolean
   /** The number of the latest load, and of the latest one whose answer is in the list. */
   asked: number
@@ -51,23 +51,23 @@ interface Run<M> {
   awaited: number
   arrived: M[]
   corrected: M[]
-  /** Own messages whose answer came before what is pushed: others may be missing before them. */
+  /** Ids of own messages that were answered but not pushed yet: others may be missing before them. */
   early: Set<number>
-  /** The newest messages were asked for before a screen could do so. */
+  /** Whether the newest messages were loaded before a screen asked for them. */
   isAhead?: boolean
 }
 
-/** So many messages always stay of a thread that is not on the screen. */
+/** How many messages at least are kept of a thread that is not on the screen. */
 const keptAway = 50
 
 const byId = (a: ThreadMessage, b: ThreadMessage) => a.msg_id - b.msg_id
 
 const lowestId = (messages: ThreadMessage[]) => Math.min(...messages.map(({ msg_id }) => msg_id))
 
-/** Until the server has stored a message, its key is its id, which is greater than any real one. */
+/** Whether the server has stored the message. Until then its id is its key, greater than any real id. */
 const isStored = (message: ThreadMessage) => message.msg_id !== message.key
 
-/** Whether a version of a message holds what a correction says. */
+/** Whether a version of a message contains all fields of a correction. */
 export const isCorrected = (stored: MessageBody | undefined, correction: MessageBody): boolean =>
   Object.keys(correction).every((field) => isSame(correction[field], stored?.[field]))
 
@@ -80,8 +80,8 @@ export function hasFailedMessage(uid: string): boolean {
 }
 
 /**
- * The messages of all threads of one kind. Each list is one unbroken run, oldest first: nobody may
- * read past a gap without knowing. What is not sent yet stands at the end and outlives every reload.
+ * The messages of all threads of one kind. Each list is sorted by id and has no gaps, because the user could
+ * not see that messages are missing. Unsent messages stand at the end and stay when the list is loaded again.
  */
 export class Threads<M extends ThreadMessage> {
   private readonly runs = new WeakMap<object, Run<M>>()
@@ -89,7 +89,7 @@ export class Threads<M extends ThreadMessage> {
   /** Threads in which corrections may have been missed. */
   private readonly outdated = new Set<string>()
 
-  /** For each thread on the screen, who shows it. */
+  /** The threads on the screen, each with a mark of the screen that shows it. */
   private readonly shown = new Map<string, symbol>()
 
   private readonly lookUp: LookUp
@@ -114,14 +114,14 @@ export class Threads<M extends ThreadMessage> {
     return lists[uid]!
   }
 
-  /** An empty list takes the place of the old one, but what is not sent yet stays. */
+  /** Replaces the list by an empty one that keeps the unsent messages. */
   reset(uid: string): void {
     const unsent = toRaw(this.list(uid)).filter((message) => message.pending)
     this.kind.lists[uid] = []
     this.kind.records(this.list(uid)).upsert(unsent)
   }
 
-  /** From here on messages and corrections may be missed: what is pushed later must not follow the list. */
+  /** Marks the thread as incomplete, because messages and corrections may be missed from now on. */
   interrupt(uid: string): void {
     const list = this.kind.lists[uid]
     if (list) Object.assign(this.runOf(list), { complete: !this.lastId(list), isAhead: false })
@@ -129,8 +129,8 @@ export class Threads<M extends ThreadMessage> {
   }
 
   /**
-   * Messages without an answer stand in their threads again. Those that the server has not got wait to be sent
-   * once more.
+   * Puts an unanswered message back into its thread and asks the server whether it has arrived. If not, the
+   * user can send it again.
    */
   private restoreUnsent(uid: string, message: M, after?: number): void {
     if (this.actions.isActive(resendAction(uid, message.msg_id))) return
@@ -138,7 +138,7 @@ export class Threads<M extends ThreadMessage> {
     void this.findSent(uid, message.msg_id, after)
   }
 
-  /** Asks the server whether it has got a message that waits here. Meanwhile nobody can send it again. */
+  /** Asks the server whether it has an unsent message, which cannot be sent again meanwhile. */
   private async findSent(uid: string, key: number, after = 0): Promise<SendReply<M>> {
     const action = resendAction(uid, key)
     const isHere = stayAt(this.kind.root)
@@ -152,7 +152,7 @@ export class Threads<M extends ThreadMessage> {
     return { error, msgObj: data.find((message) => message.key === key) }
   }
 
-  /** What the user has sent after the given message, as far as the server has got it. */
+  /** Loads the user's own messages after the given one. */
   async ownSince(uid: string, after: number): Promise<Envelope<M[]>> {
     const own: M[] = []
     for (let since = after; ;) {
@@ -168,8 +168,8 @@ export class Threads<M extends ThreadMessage> {
   private isOwn = ({ user_uid }: M): boolean => user_uid === this.kind.root.userObj.user_uid
 
   /**
-   * Takes back a message that has not been sent. After a lost answer only the server knows whether it has been: then
-   * the message comes back as it is stored.
+   * Discards an unsent message. Asks the server first, because only the answer may have been lost: if the
+   * message has arrived, gives the stored one.
    */
   async discard(uid: string, key: number): Promise<SendReply<M>> {
     if (this.actions.isActive(resendAction(uid, key))) return { error: 'The message is on its way' }
@@ -180,14 +180,14 @@ export class Threads<M extends ThreadMessage> {
     return {}
   }
 
-  /** Nobody can send the message again. */
+  /** Removes an unsent message, which then cannot be sent again. */
   private takeOut(uid: string, key: number): void {
     this.kind.records(this.list(uid)).remove(key)
     this.actions.disable(resendAction(uid, key))
     this.unsent.forget(uid, key)
   }
 
-  /** Every thread may have missed something while the connection was lost. */
+  /** Restores unsent messages, and marks all threads as incomplete after a lost connection. */
   reconnected(): void {
     for (const { uid, message, after } of this.unsent.all()) this.restoreUnsent(uid, message, after)
     const { lists, singles } = this.kind
@@ -198,12 +198,12 @@ export class Threads<M extends ThreadMessage> {
     })
   }
 
-  /** New messages. They are held back while others are missing before them. */
+  /** Takes pushed messages. They are not added to the list while others are missing before them. */
   receive(uid: string, messages: M[]): void {
     if (!messages.length) return
     const list = this.list(uid)
     const run = this.runOf(list)
-    // Nothing seems to be missing, but only the server can tell. A thread that nobody sees loads when it is opened.
+    // The list seems complete, but only the server can tell. Other threads load when they are opened.
     if (this.shown.has(uid) && !run.complete && this.lastId(list) >= this.kind.newestId(uid))
       void this.more(uid, 'after')
     if (run.awaited) run.arrived.push(...messages)
@@ -216,14 +216,14 @@ export class Threads<M extends ThreadMessage> {
     )
   }
 
-  /** The thread is on the screen, and keeps all of its messages. Gives the end of it. */
+  /** Keeps all messages of the thread while it is on the screen. Gives the function that ends this. */
   show(uid: string): () => void {
     const mine = Symbol()
     this.shown.set(uid, mine)
     return () => void (this.shown.get(uid) === mine && this.shown.delete(uid))
   }
 
-  /** A page that stays open for days would grow with every message. What goes can be loaded again. */
+  /** Removes old messages of a thread that is not shown, because a page may stay open for days. */
   private shorten(uid: string, list: M[]): void {
     const { complete, awaited } = this.runOf(list)
     const raw = toRaw(list)
@@ -232,17 +232,17 @@ export class Threads<M extends ThreadMessage> {
     for (const { msg_id } of raw.slice(0, -keptAway).filter(isStored)) records.remove(msg_id)
   }
 
-  /** A new version of a message; it matters only where the message is held. */
+  /** Replaces a message by its new version, if it is loaded. */
   correct(uid: string, message: M): void {
     const list = this.kind.lists[uid]
     const run = list && this.runOf(list)
     if (run?.awaited) run.corrected.push(message)
     this.replaceHeld(uid, message)
-    // Somebody may have pinned or removed one of its files.
+    // One of its files may have been pinned or removed.
     if (message.body.attachedMedia?.length) this.kind.root._filesRefresh(uid)
   }
 
-  /** What became of a new version that was sent. When it has been pushed already, only the answer was lost. */
+  /** Gives the answer to a correction; a success if the answer was lost but the new version was pushed. */
   async edited(uid: string, msg_id: number, body: MessageBody, answer: Promise<Envelope>): Promise<Envelope> {
     const reply = await answer
     return isLostReply(reply) && isCorrected(this.find(uid, msg_id)?.body, body) ? {} : reply
@@ -272,7 +272,7 @@ export class Threads<M extends ThreadMessage> {
     return list
   }
 
-  /** Loads what the thread will ask for when it is drawn. */
+  /** Loads the newest messages before the screen of the thread asks for them. */
   loadAhead(uid: string): void {
     this.runOf(this.load(uid)).isAhead = true
   }
@@ -283,7 +283,7 @@ export class Threads<M extends ThreadMessage> {
     return !!list && this.runOf(list).complete
   }
 
-  /** Loads what comes before or after the list, or the newest if there is nothing yet. Whether the server answered. */
+  /** Loads what comes before or after the list, or the newest if it is empty. Whether the server answered. */
   async more(uid: string, direction: 'before' | 'after'): Promise<boolean> {
     const list = this.list(uid)
     const after = direction === 'after'
@@ -300,14 +300,14 @@ export class Threads<M extends ThreadMessage> {
     })
   }
 
-  /** The message if it is there; otherwise it is asked for. */
+  /** Gives the message if it is loaded; otherwise asks for it. */
   known(uid: string, msg_id: number): M | undefined {
     const message = this.find(uid, msg_id)
     if (!message && uid && msg_id) this.lookUp.want(`${uid}:${msg_id}`)
     return message
   }
 
-  /** Whether the server answered. */
+  /** Loads one message. Gives whether the server answered. */
   fetchSingle(uid: string, msg_id: number): Promise<boolean> {
     return this.exchange(uid, this.list(uid), this.kind.fetchSingle(uid, msg_id), (message) => {
       if (!message) return
@@ -318,9 +318,8 @@ export class Threads<M extends ThreadMessage> {
   }
 
   /**
-   * Shows a message at once and sends it. When that fails, it stays to be sent again, then with
-   * the reply, type and team that it has. Nothing happens, and nothing comes back, while it is on its way. Nothing
-   * comes back either when the user has changed.
+   * Shows a message at once and sends it. After a failure it stays, and can be sent again with the same
+   * reply, type and team. Gives nothing if it is being sent already, or if the user has changed.
    */
   async send(
     uid: string,
@@ -342,7 +341,7 @@ export class Threads<M extends ThreadMessage> {
     const delivery = this.kind.deliver(message)
     this.unsent.during(this.kind.root, uid, key, delivery)
     const reply = await delivery
-    // Somebody else uses the page by now.
+    // The user has changed meanwhile.
     if (!this.isOwn(message)) return undefined
     this.actions.remove(action)
 
@@ -352,7 +351,7 @@ export class Threads<M extends ThreadMessage> {
       return reply
     }
     this.unsent.forget(uid, key)
-    // The server's own id: by the one that the message has here, nobody could correct it.
+    // Takes the server's id, because the user cannot edit the message by its temporary one.
     if (waiting && reply.msgObj) {
       this.receive(uid, [{ ...reply.msgObj, key }])
       this.runOf(this.list(uid)).early.add(reply.msgObj.msg_id)
@@ -362,7 +361,7 @@ export class Threads<M extends ThreadMessage> {
     return reply
   }
 
-  /** Tells of messages whose page ended before the server had them. Gives whether the server has answered. */
+  /** Tells the user of messages that a closed page could not send. Gives whether the server answered. */
   tellOfLeft(): Promise<boolean> {
     const { root } = this.kind
     const text = (name: string) => `Your message to ${name} was not sent.`
@@ -373,12 +372,12 @@ export class Threads<M extends ThreadMessage> {
     })
   }
 
-  /** Loads the newest messages, or those around one, once. Whether the server answered. */
+  /** Loads the newest messages, or those around one, once. Gives whether the server answered. */
   private attempt(uid: string, list: M[], number: number, aroundMsgId?: number): Promise<boolean> {
     const run = this.runOf(list)
     const query = aroundMsgId ? { aroundMsgId } : {}
     return this.exchange(uid, list, this.kind.fetchChunk(uid, query), (chunk = []) => {
-      // Around a message that does not exist there is nothing.
+      // The answer is empty if the message does not exist.
       if (!chunk.length && aroundMsgId && run.asked === number) this.kind.synced[uid] = true
       if (!chunk.length || number < run.taken) return
       run.taken = number
@@ -393,8 +392,8 @@ export class Threads<M extends ThreadMessage> {
   }
 
   /**
-   * Asks again for what was loaded before the connection was lost, from the given message backwards.
-   * When the server refuses, the next load tries again.
+   * Updates the messages that were loaded before the connection was lost, from the given one backwards. After
+   * a refusal, the next load tries again.
    */
   private async recheck(uid: string, list: M[], beforeMsgId: number): Promise<void> {
     const note = (isAnswered: boolean) => void (isAnswered || this.outdated.add(uid))
@@ -459,7 +458,7 @@ export class Threads<M extends ThreadMessage> {
     }
   }
 
-  /** Waits for an answer and then repeats what was pushed meanwhile, since the answer may be older. */
+  /** Takes an answer, and then again what was pushed meanwhile, because the answer may be older. */
   private async exchange<T>(
     uid: string,
     list: M[],
@@ -491,7 +490,7 @@ export class Threads<M extends ThreadMessage> {
     for (const message of run.corrected) this.replaceHeld(uid, message)
   }
 
-  /** Takes those of the pushed messages that are held already or may follow. */
+  /** Adds the pushed messages that are in the list already or can follow it without a gap. */
   private merge(uid: string, list: M[], messages: M[]): void {
     const run = this.runOf(list)
     const records = this.kind.records(list)
@@ -504,7 +503,7 @@ export class Threads<M extends ThreadMessage> {
     )
   }
 
-  /** Joins loaded messages to the run. When they do not touch it, they take its place. */
+  /** Adds loaded messages to the list, or replaces it if they do not overlap. Gives whether they do. */
   private join(uid: string, list: M[], chunk: M[]): boolean {
     const records = this.kind.records(list)
     const { early } = this.runOf(list)
@@ -527,7 +526,7 @@ export class Threads<M extends ThreadMessage> {
     if (from < length) list.splice(from, Infinity, ...raw.slice(from).sort(byId))
   }
 
-  /** The stored copy takes the place of the message as it was sent. */
+  /** Removes unsent messages that the server has stored, because the stored copies replace them. */
   private confirm(uid: string, list: M[], messages: M[]): void {
     const records = this.kind.records(list)
     for (const { key, user_uid } of messages) {

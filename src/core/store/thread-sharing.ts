@@ -62,7 +62,7 @@ export function threadSharing<M extends ThreadMessage>(kind: string, threadsOf: 
   })
 
   return {
-    /** Whoever leaves before the correction has arrived hears of it. */
+    /** Sends a correction. If the page is closed before it arrives, the next page tells the user. */
     correct(root: Root, uid: string, msg_id: number, body: MessageBody, send: () => Promise<Envelope>) {
       const name = threadsOf(root).kind.nameOf(uid)
       return corrections.send(root, { uid, name, msg_id, body }, send)

@@ -25,7 +25,7 @@ describe('the badge', () => {
     teams: ['active', 'inactive'],
   }
 
-  it('counts what is unread and what waits for an answer, and tells the page', async () => {
+  it('counts unread items and open requests, and triggers an event with the number', async () => {
     const { root, push } = setUp({
       unreadIncomingCasesCount: 3,
       myTeams: [
@@ -45,7 +45,7 @@ describe('the badge', () => {
   })
 })
 
-it('takes the sections that changed and wakes nobody when none did', async () => {
+it('updates the sections that changed, and triggers no watcher when none did', async () => {
   const { root, push } = setUp()
   push('update-unreads', { groups: { all: ['g1'], single: ['g1'], multi: [] } })
   push('update-unreads', { teamCases: { all: [], claimed: ['t:1'], to_action: [] } })

@@ -95,7 +95,7 @@ export const _notifications = rootMixin<UnreadsStore>()({
 
   created() {
     loadOnConnection(this, () => this.getMyUnreads())
-    // For a look at the sets from the browser's console.
+    // For debugging in the browser's console.
     Object.assign(window, { zoziUnreads: () => console.log(JSON.parse(JSON.stringify(this.unreads))) })
   },
 
@@ -151,7 +151,7 @@ export const _notifications = rootMixin<UnreadsStore>()({
     },
 
     'on-update-unreads'({ teamCases, ...sections }) {
-      // Thousands of keys are compared, which is slow while they are followed.
+      // Compares the raw object, because comparing thousands of reactive keys is slow.
       const old = toRaw(this.unreads)
       const next = {
         ...old,

@@ -16,10 +16,10 @@ export interface Place {
 }
 
 interface Kept {
-  /** The newest message that the thread had then. */
+  /** The id of the thread's newest message when this one was written. */
   after?: number
   place?: Place
-  /** The user knows that it waits. */
+  /** Whether the user knows that it was not sent. */
   isTold?: boolean
 }
 
@@ -30,11 +30,11 @@ interface Unsent<M> extends Kept {
 }
 
 /**
- * Messages and notes of which nobody knows yet whether the server has them. They outlive the page and the session,
- * scrambled as drafts are. Each has an entry of its own, so that tabs don't undo each other's.
+ * Messages and notes that the server has not confirmed yet. They are kept in the browser beyond the page and
+ * the session, obfuscated like drafts. Each has its own entry, so that tabs do not overwrite each other's.
  */
 export class UnsentMessages<M extends object> {
-  /** `gone` hears of what another tab has sent or taken back. */
+  /** `gone` is called when another tab has sent or discarded a message. */
   constructor(
     private readonly kind: string,
     private readonly gone?: (uid: string, key: number) => void,
@@ -52,7 +52,7 @@ export class UnsentMessages<M extends object> {
     if (kept) persist.user.obfuscation.setItem(this.nameOf(uid, key), { ...kept, isTold })
   }
 
-  /** While a page waits for the answer no other one tells of it, and whoever sees a refusal knows. */
+  /** Keeps other pages from reporting the message until the answer comes, and after the user saw an error. */
   during(root: Root, uid: string, key: number, answer: Promise<Envelope>): void {
     const isHere = stayAt(root)
     this.tell(uid, key, false)
@@ -87,8 +87,8 @@ export class UnsentMessages<M extends object> {
   }
 
   /**
-   * Tells of those whose page ended too soon, once for each place. `isMissing` asks the server, and gives nothing when
-   * that does not answer. Gives whether it has.
+   * Tells the user of messages that a closed page could not send, once for each place. `isMissing` asks the
+   * server, and gives nothing without an answer. Gives whether the server answered.
    */
   async tellOfLeft(
     root: Root,
@@ -120,12 +120,12 @@ const unsentNames = () =>
     .map((fullKey) => persist.user.unFullKey(fullKey) ?? '')
     .filter((name) => name.startsWith(prefix))
 
-/** Whether something waits that the server may not have, and that goes when its user signs out. */
+/** Whether there is unsent work that would be lost when the user signs out. */
 export const hasUnsent = (): boolean => unsentNames().length > 0 || hasUntold()
 
 export const unsentWarning = 'What you have written is not sent yet, and would be lost.'
 
-/** Whoever signs out leaves nothing behind. When the server ends a session, they wait for its user. */
+/** Deletes unsent work when the user signs out. It is kept when the server ends the session. */
 export function forgetUnsent(): void {
   for (const name of unsentNames()) persist.user.removeItem(name)
   forgetTries()

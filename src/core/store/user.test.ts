@@ -51,7 +51,7 @@ describe('the stored session', () => {
   it.each<[what: string, meanwhile: StoredSession | null]>([
     ['signed in as somebody else', { userObj: tom }],
     ['signed out', null],
-  ])('stays as another tab left it that has %s', (_what, meanwhile) => {
+  ])('is not overwritten when another tab has %s', (_what, meanwhile) => {
     const { root, push } = signedIn()
     store(meanwhile)
     push('update-user', { ...amelia, features: [], locations: [] })
@@ -60,7 +60,7 @@ describe('the stored session', () => {
     expect(stored()).toEqual(meanwhile)
   })
 
-  it('loses only the user with the token', () => {
+  it('loses only the user when the token is removed', () => {
     const { root } = signedIn()
     root.lastLogin = { ...root.lastLogin, deviceId: 'this-machine' }
     root.setUserObj({ token: undefined })
@@ -69,7 +69,7 @@ describe('the stored session', () => {
 })
 
 describe('attributes', () => {
-  it('take back only the change that the server refuses', async () => {
+  it('undo only the change that the server refuses', async () => {
     let refuse = (_reply: Envelope) => {}
     const { root } = signedIn({
       'user-put-user-attr': ({ key }) =>
@@ -84,7 +84,7 @@ describe('attributes', () => {
       expect(attributes).toEqual({ features: [], unpinnedTeams: ['ward-7b'] })
   })
 
-  it('come back when they cannot be removed', async () => {
+  it('are restored when the server refuses to remove them', async () => {
     const { root } = signedIn()
     root.updateUserAttrStore({ pinnedMsgGroups: ['icu'] })
     const removing = root.userAttrRemove('pinnedMsgGroups')
@@ -119,7 +119,7 @@ it('loads profile and settings at every connection and reactivates the account',
   expect(sentData('reactivate-user')).toEqual([false])
 })
 
-it('asks once for a profile, and keeps what was pinned and pushed before it came', async () => {
+it('asks once for a profile, and keeps changes that were made before it arrives', async () => {
   let answer = (_profile: ReplyOf<'my-profile'>) => {}
   const { root, push, sentData } = signedIn({
     'my-profile': () => new Promise((resolve) => (answer = resolve)),
@@ -138,7 +138,7 @@ it('asks once for a profile, and keeps what was pinned and pushed before it came
   expect(root.userAttr.pinnedMsgGroups).toEqual(['icu'])
 })
 
-it('wakes no view when a reconnect brings the same profile and settings', async () => {
+it('triggers no watcher when a reconnect brings the same profile and settings', async () => {
   const { root } = signedIn({
     'my-profile': {
       data: { ...amelia, first_name: 'Amelia', locations: [], user_attr: { focusMode: true } },
@@ -158,7 +158,7 @@ it('wakes no view when a reconnect brings the same profile and settings', async 
   expect(draw).not.toHaveBeenCalled()
 })
 
-it('ends when its own session expires, not with that of another device', () => {
+it('signs out when its own session expires, not when that of another device does', () => {
   const { push, postUserLogout } = signedIn()
   push('sessions-expired', ['another'])
   expect(postUserLogout).not.toHaveBeenCalled()
@@ -166,7 +166,7 @@ it('ends when its own session expires, not with that of another device', () => {
   expect(postUserLogout).toHaveBeenCalledWith('session expired')
 })
 
-it('marks the current session, of which the server may tell only the beginning', async () => {
+it('marks the current session, even if the server gives only the start of the token', async () => {
   const token = '0123456789abcdef'
   let reply: ReplyOf<'my-sessions'> = {
     data: [12, 13, 16].map((length) => ({ token: token.slice(0, length) })),
@@ -195,7 +195,7 @@ it.each([
   expect(root.hasFeatureAccess(identifiers, scope)).toBe(expected)
 })
 
-it('refuses settings that are none', async () => {
+it('refuses missing settings', async () => {
   const { root, sentData } = signedIn()
   expect(await root.updateUserSettings(null as never)).toEqual({ error: 'No settings supplied' })
   expect(sentData('update-user-settings')).toEqual([])
@@ -217,7 +217,7 @@ it.each<[what: string, pushed: boolean[], shown: boolean]>([
   expect(root.userSettings.notifications?.email).toBe(shown)
 })
 
-it('makes no second factor in the place of one that is active', async () => {
+it('does not replace an active second factor', async () => {
   const device = { auth_type: 'VIRTUAL' as const, active: true }
   const { root, answers, sentData } = signedIn({
     'user-mfa-device': { data: device },
@@ -225,7 +225,7 @@ it('makes no second factor in the place of one that is active', async () => {
   })
   expect(await root.userCreateMFADevice('SMS')).toHaveProperty('error')
   expect(sentData('user-create-mfa-device')).toEqual([])
-  // One that was only begun gives way.
+  // A device that was never activated can be replaced.
   answers['user-mfa-device'] = { data: { ...device, active: false } }
   await root.userCreateMFADevice('SMS')
   expect(sentData('user-create-mfa-device')).toEqual([{ auth_type: 'SMS' }])

@@ -30,7 +30,7 @@ export interface FeatureScope {
   team_uid?: string | null
 }
 
-/** The person who is signed in: record, attributes, settings and session. */
+/** The signed-in user: record, attributes, settings and session. */
 export interface UserStore extends OwnUserStore, AccountStore {}
 
 interface OwnUserStore extends PushHandlers<SessionPushes> {
@@ -46,7 +46,7 @@ interface OwnUserStore extends PushHandlers<SessionPushes> {
   userTrace: boolean
   lastLogin: StoredSession | null
 
-  /** A copy, empty while nobody is signed in. */
+  /** A copy of the user's record, empty while no user is signed in. */
   readonly userObj: OwnUser
   readonly userAttr: UserAttr
   readonly userSettings: UserSettings
@@ -55,9 +55,9 @@ interface OwnUserStore extends PushHandlers<SessionPushes> {
   readonly userHasEmailPasswordAuth: UserIdentity | false
   readonly hideChatLogs: boolean
 
-  /** Merges the fields into the own user, keeps the session and connects. `source` only describes the caller. */
+  /** Merges the fields into the own user, keeps the session and connects. `source` only names the caller. */
   setUserObj(user: OwnUser, source?: string): void
-  /** Signs in whoever is signed in in this browser. */
+  /** Signs in with the session that is stored in this browser. */
   takeStoredSession(): void
   updateUserAttrStore(attributes?: Partial<UserAttr>): void
   /** With the key "feature", adds the word to the list of features. */
@@ -69,7 +69,7 @@ interface OwnUserStore extends PushHandlers<SessionPushes> {
   userAzureBotSync(): Promise<void>
   /** Whether the user has one of the features, personally or through the organisation or team. */
   hasFeatureAccess(identifiers: string | string[], scope?: FeatureScope): boolean
-  /** Empties every store of the root; who stays signed in loses only what can be loaded again. */
+  /** Empties every store of the root. With `keepUser`, the user stays signed in. */
   cleanLocal(keepUser?: boolean): void
   listenMicrosoftThemeChanges(): void
 }
@@ -83,7 +83,7 @@ function restoreSession(root: Root) {
   root.trigger('initialized')
 }
 
-/** A browser has one user: whoever signs in or out, in one tab, does so in all. */
+/** Signs out when another tab signs out or signs another user in, because a browser has one user. */
 function followOtherTabs(root: Root) {
   persist.on('lastLogin', () => {
     const { token, user_uid } = readStoredSession()?.userObj ?? {}
@@ -118,7 +118,7 @@ async function changeAttribute(root: Root, key: string, value: unknown, request:
   return reply
 }
 
-/** The profile on its way, by the token of the session: several ask for it at each start. */
+/** The running profile requests, by session token: several callers ask for it at each start. */
 const profileLoads = perRoot(() => new Map<string | undefined, Promise<Envelope>>())
 
 async function loadProfile(root: Root): Promise<Envelope> {
@@ -130,9 +130,9 @@ async function loadProfile(root: Root): Promise<Envelope> {
     data.deactivated = !!reply.error
   }
   const now = toRaw(root.userObjStore)
-  // Who has signed out meanwhile stays signed out.
+  // The user has signed out or changed meanwhile.
   if (now.token !== before.token) return {}
-  // What was pushed or pinned meanwhile is newer than the answer.
+  // Skips fields that have changed since the request, because they are newer than the answer.
   const isCurrent = (field: string) => now[field as keyof OwnUser] === before[field as keyof OwnUser]
   const current = Object.entries(data).filter(([field]) => isCurrent(field))
   root.setUserObj(Object.fromEntries(current), 'syncUserObj')
@@ -193,7 +193,7 @@ export const _user = rootMixin<OwnUserStore>()({
       (session, before) => {
         // Signing out removes the stored session by itself.
         if (!session) return
-        // Its region alone knows it, whatever another tab has chosen meanwhile.
+        // A new session is valid only in its region, and another tab may have stored a different one.
         if (session.userObj?.token !== before?.userObj?.token) keepRegion()
         writeStoredSession(session, before)
       },
@@ -211,7 +211,7 @@ export const _user = rootMixin<OwnUserStore>()({
       const before = toRaw(this.userObjStore)
       const merged: OwnUser = { ...before, ...user }
       merged.user_attr = withFeatures(merged.user_attr)
-      // Nearly every view reads the own user: only news may wake them.
+      // Replaced only when something has changed, because nearly every view reads it.
       if (!isSame(merged, before)) {
         this.userObjStore = merged
         this.userLocationsStore = merged.locations ?? []
@@ -276,7 +276,7 @@ export const _user = rootMixin<OwnUserStore>()({
 
     async userSettingsSync() {
       const { reply, isOvertaken } = await askFor(this, 'settings', () => this.wsApi('user-settings'))
-      // Of the settings only those that change are pushed.
+      // A push holds only the settings that have changed, so all are loaded again.
       if (isOvertaken('own')) return this.userSettingsSync()
       if (reply.data && !isSame(reply.data, this.userSettingsStore)) this.userSettingsStore = reply.data
       return reply

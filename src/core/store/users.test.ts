@@ -24,7 +24,7 @@ const setUp = (answers: Parameters<typeof testRoot>[0]['answers'] = {}, members 
   testRoot({ slices: [_users], answers, members: { myTeams: [], ...members } })
 
 describe('looking people up', () => {
-  it('asks once for everybody whom a page shows, and never again for whom the server refused', async () => {
+  it('asks once for all users that a page shows, and for missing ones again after a reconnect', async () => {
     const { root, sentData } = setUp({ 'get-contact-objs': { data: [person('Amelia')] } })
     const look = () => ['Amelia', 'Tom', 'Tom'].map((name) => root.knownUser(uid(name)))
 
@@ -45,7 +45,7 @@ describe('looking people up', () => {
     expect(sentData('get-contact-objs').slice(1)).toEqual([[uid('Tom')]])
   })
 
-  it('starts afresh for the next person who signs in', async () => {
+  it('asks again for the next user who signs in', async () => {
     const { root, sentData } = setUp({ 'get-contact-objs': { data: [] } })
     root.knownUser(uid('Tom'))
     await vi.advanceTimersByTimeAsync(50)
@@ -55,7 +55,7 @@ describe('looking people up', () => {
     expect(sentData('get-contact-objs')).toHaveLength(2)
   })
 
-  it('waits for a forced refresh, which takes along what others have asked for', async () => {
+  it('sends a forced load at once, together with the pending look-ups', async () => {
     const { root, sentData } = setUp({ 'get-contact-objs': { data: [person('Amelia')] } })
     root.knownUser(uid('Tom'))
     await root.getKnownUsers(uid('Amelia'), true)
@@ -75,7 +75,7 @@ describe('looking people up', () => {
       return { ...page, asked, look }
     }
 
-    it('is tried again by itself, less and less often, and then left to whoever looks', async () => {
+    it('is sent again after growing pauses, and then only when a view asks', async () => {
       const { asked, look, answers } = await refused()
       await vi.advanceTimersByTimeAsync(5000)
       expect(asked()).toBe(3)
@@ -88,7 +88,7 @@ describe('looking people up', () => {
       expect(asked()).toBe(7)
     })
 
-    it('is tried again when somebody looks, but not each time that a page draws', async () => {
+    it('is sent again when a view asks, but not on each render', async () => {
       const { asked, look, answers } = await refused()
       for (let draw = 0; draw < 5; draw++) {
         look()
@@ -102,7 +102,7 @@ describe('looking people up', () => {
       expect(look().first_name).toBe('Tom')
     })
 
-    it('counts as answered when the second try is', async () => {
+    it('succeeds if the second attempt does', async () => {
       const { root, answers } = setUp({ 'get-contact-objs': { error: 'Busy' } })
       const first = root.getKnownUsers(uid('Tom'))
       await vi.advanceTimersByTimeAsync(50)
@@ -116,7 +116,7 @@ describe('looking people up', () => {
       expect(await second).toBe(false)
     })
 
-    it('begins anew on the next connection, and ends with the user', async () => {
+    it('is sent again on the next connection, and no more after the user has signed out', async () => {
       const { root, asked } = await refused()
       await vi.advanceTimersByTimeAsync(600_000)
       root.trigger('connected')
@@ -133,7 +133,7 @@ describe('looking people up', () => {
     })
   })
 
-  it('never asks for somebody outside the network', async () => {
+  it('never asks for a user outside the network', async () => {
     const { root, sent } = setUp()
     root.knownUser(uid('new'))
     root.pushTransientUsers({ user_uid: uid('new'), first_name: '' })
@@ -172,7 +172,7 @@ describe('contacts', () => {
     return made
   }
 
-  it('lists them when their records have arrived, and leaves out own and deleted teams', async () => {
+  it('lists contacts whose records have arrived, without own and deleted teams', async () => {
     const { root } = await connect()
     expect(root.myContacts.map((contact) => contact.first_name)).toEqual(['Amelia', 'Tom'])
     expect(root.myTeamContacts.map((team) => team.name)).toEqual(['Pharmacy'])
@@ -212,7 +212,7 @@ describe('contacts', () => {
     expect([first(), second()]).toEqual([[], []])
   })
 
-  it('does not take a refusal for having none', async () => {
+  it('does not take a refusal for an empty list', async () => {
     const { root, answers } = setUp({ 'my-contacts-array': { error: 'Not now' } })
     expect(await root.getMyContacts()).toEqual({ error: 'Not now' })
     expect(root.wsReady('my-contacts')).toBe(false)
@@ -221,7 +221,7 @@ describe('contacts', () => {
     expect(root.wsReady('my-contacts')).toBe(true)
   })
 
-  it('wakes no view on a reconnect without changes, and no list when one person comes online', async () => {
+  it('triggers no watcher without changes, nor that of the list when one contact is online', async () => {
     const { root, push } = await connect()
     const everything = vi.fn()
     const list = vi.fn()

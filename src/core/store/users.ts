@@ -15,7 +15,7 @@ import type { Root } from '../root'
 import { askFor, takePush } from '../pushed'
 import { rootMixin } from '../root-mixin'
 
-/** Everybody else: people, contacts and contact groups. */
+/** Other users, contacts and contact groups. */
 export interface UsersStore extends PushHandlers<PeoplePushes> {
   knownUserStore: KnownUser[]
   myContactsStore: string[]
@@ -34,13 +34,13 @@ export interface UsersStore extends PushHandlers<PeoplePushes> {
 
   /** The record at once; its fields fill in when the server answers. */
   knownUser(uid: string | null | undefined): KnownUser
-  /** Asks for these people, also again, and settles when their records are there; `now` does not wait for others. */
+  /** Loads these, known or not, and settles when they are stored; `now` sends the request at once. */
   getKnownUsers(uids: string | string[], now?: boolean): Promise<boolean>
-  /** Somebody who is not in the network: known to this page only and never asked for. */
+  /** Adds a user outside the network, who is known to this page only and never asked for. */
   pushTransientUsers(user: Partial<KnownUser> & { user_uid: string }): void
   getContactObjs(uids: string[]): Promise<ReplyOf<'get-contact-objs'>>
 
-  /** The load is complete only when the server has answered: nobody is told that they have no contacts before. */
+  /** Loads the contacts. They count as loaded only when the server has answered, not after a refusal. */
   getMyContacts(): Promise<Envelope<string[]>>
   getSuggestedContacts(): Promise<void>
   getMyContactGroups(): Promise<Envelope>
@@ -67,10 +67,10 @@ export interface UsersStore extends PushHandlers<PeoplePushes> {
 type UidList = 'my-contacts-array' | 'my-team-contacts-array' | 'people-i-may-know'
 type UidListStore = 'myContactsStore' | 'myTeamContactsStore' | 'suggestedContactsStore'
 
-/** Loads a list of uids; a list that says the same again wakes no view. */
+/** Loads a list of uids. An unchanged list is not replaced, so that no view re-renders. */
 async function loadUids(root: Root, name: UidList, store: UidListStore): Promise<Envelope<string[]>> {
   const { reply, isOvertaken } = await askFor(root, 'contact', () => root.wsApi(name))
-  // Somebody who is no longer a contact may well be known.
+  // A removed contact may still be suggested.
   const isGone = (uid: string) => name !== 'people-i-may-know' && isOvertaken(uid)
   const uids = reply.data?.filter((uid) => !isGone(uid))
   if (uids && !isSame(uids, root[store])) root[store] = uids
@@ -135,7 +135,7 @@ export const _users = rootMixin<UsersStore>()({
       return this.knownUserStore
     },
     myContacts() {
-      // All of them are on their way already; looking each up would make thousands of empty records.
+      // Not looked up here: they are being loaded, and thousands of empty records would be created.
       const known = KnownUsers(this.knownUserStore)
       return this.myContactsStore.flatMap((uid) => known.get(uid) ?? []).filter((user) => user.last_name)
     },
@@ -187,7 +187,7 @@ export const _users = rootMixin<UsersStore>()({
       const isHere = stayAt(this)
       const reply = await loadUids(this, 'my-contacts-array', 'myContactsStore')
       await loadUids(this, 'my-team-contacts-array', 'myTeamContactsStore')
-      // Nobody asks for the contacts of whoever was here before.
+      // Skipped if the user has signed out meanwhile.
       if (reply.data && isHere()) {
         const known = KnownUsers(this.knownUserStore)
         void this.getKnownUsers(reply.data.filter((uid) => !known.get(uid)?.first_name))

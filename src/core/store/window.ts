@@ -35,7 +35,7 @@ export interface WindowStore {
   /** Blocks pointer input on the whole page for a while. */
   clickGap(milliseconds?: number): void
   setMetaFavicon(kind?: FaviconKind): void
-  /** The screen's own part behind the title of the window. */
+  /** Sets the screen's own part of the window title. */
   setMetaTitle(title?: string): void
   zoziParseURI(link?: string): ZoziURI
 }
@@ -140,7 +140,7 @@ export const windowState = rootMixin<WindowStore>()({
       this.setMetaFavicon('blink:cancel')
       const title = withoutCount(document.title).trim()
       document.title = unread > 0 ? `(${unread}) ${title}` : title
-      // A number inside the screen's own part goes too, so that the part is found again.
+      // Removes numbers from the screen's own part too, so that `setMetaTitle` still finds it in the title.
       const state = stateOf(this)
       state.titleSuffix = withoutCount(state.titleSuffix).trimEnd()
       this.setMetaFavicon(unread > 0 ? 'blink:start' : 'default')
