@@ -1,8 +1,8 @@
 import { computed, reactive } from 'vue'
 
-/** Sends that are on their way. */
+/** Keys of sends in progress. */
 const ACTIVE_STORE = reactive(new Set<string>())
-/** Failed sends that may be repeated. */
+/** Keys of failed sends that the user may repeat. */
 const ENABLED_STORE = reactive(new Set<string>())
 
 const isKey = (key: unknown) => typeof key === 'string' && key !== ''
@@ -14,18 +14,18 @@ const operations = {
   remove: (key: string) => void ACTIVE_STORE.delete(key),
   enable: (key: string) => void (isKey(key) && ENABLED_STORE.add(key)),
   disable: (key: string) => void ENABLED_STORE.delete(key),
-  /** For the next user. */
+  /** Called at sign-out, because the marks belong to the user. */
   clear() {
     ACTIVE_STORE.clear()
     ENABLED_STORE.clear()
   },
 }
 
-/** Marks by which the sending code tells a message's line whether it is on its way or has failed. */
+/** Marks of messages that are being sent or have failed, set by the sending code and shown at the message. */
 export const useActiveEnabledActions = () => operations
 
 const activeStore = computed(() => [...ACTIVE_STORE])
 const enabledStore = computed(() => [...ENABLED_STORE])
 
-/** The marks themselves, to follow them. */
+/** The same marks as reactive lists. */
 export const useActiveEnabled = () => ({ activeStore, enabledStore })

@@ -33,7 +33,7 @@ export function findApiHost(host: string, region: Region | null): string | undef
   return `http://${pageHost ? found.replace('localhost', pageHost) : found}`
 }
 
-/** Whether this page's host may be served by that server, whatever the region. */
+/** Whether `candidate` is the API host of this page's host in any region. */
 export const isApiHostOf = (host: string, candidate: string): boolean =>
   (Object.keys(apiHostsByRegion) as Region[]).some((region) => findApiHost(host, region) === candidate)
 
@@ -41,7 +41,7 @@ export const isApiHostOf = (host: string, candidate: string): boolean =>
 export const hasServer = (host: string, region: string): boolean =>
   isRegion(region) && !!findApiHost(host, region)
 
-/** Begins with the region of the last visit, where a signed-in person's session is known, or with one that has a server. */
+/** Gives the region of the last visit if it has a server, otherwise the first region that has one. */
 export function firstRegion(host: string): Region {
   const stored = persist.getItem<string>('region')
   return [stored, 'AU', 'US'].filter(isRegion).find((region) => hasServer(host, region)) ?? 'AU'

@@ -5,7 +5,7 @@ import { useI18n } from './region'
 const monthOf = (word: string) =>
   1 + months.findIndex((name) => word.toLowerCase().startsWith(name.toLowerCase()))
 
-/** Each system writes it in its own way. What is no day stays empty: a wrong one would be somebody else's. */
+/** Reads a date of birth in the formats of other systems. Gives null if the text is not a date. */
 export function birthDate(text: string): string | null {
   const [first = '', second = '', third = ''] = text
     .replace(/^(\d{4})(\d\d)(\d\d)(?!\d)/, '$1-$2-$3')

@@ -32,11 +32,11 @@ it.each([
   ['an iPhone', agents.iPhone, 'iPhone', 5, { iOS: 'iPhone', android: false }],
   ['an Android phone', agents.android, 'Linux', 5, { iOS: false, android: 'mobile', safari: false }],
   ['an Android tablet', agents.tablet, 'Linux', 5, { iOS: false, android: 'tablet' }],
-] as const)('knows %s', async (_, userAgent, platform, touchPoints, expected) => {
+] as const)('recognises %s', async (_, userAgent, platform, touchPoints, expected) => {
   expect(await openOn(userAgent, platform, touchPoints)).toMatchObject(expected)
 })
 
-it('takes a phone for a phone while its window is narrow', async () => {
+it('a phone counts as a phone only while its window is narrow', async () => {
   const buildInfo = await openOn(agents.iPhone, 'iPhone', 5)
   vi.stubGlobal('innerWidth', 720)
   expect(buildInfo.isPhoneWebApp).toBe(true)
@@ -45,7 +45,7 @@ it('takes a phone for a phone while its window is narrow', async () => {
   vi.unstubAllGlobals()
 })
 
-it('works against the host that testers force, unless it stands in a frame', async () => {
+it('uses the host that a tester has forced, except inside a frame', async () => {
   localStorage.setItem('🧭 qe:forceHost', 'http://192.168.1.7:8100')
   const forced = await openOn(agents.mac)
   expect([forced.host, forced.actualHost]).toEqual(['http://192.168.1.7:6001', location.origin])

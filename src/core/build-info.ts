@@ -12,10 +12,10 @@ export interface BuildInfo {
   actualHost: string
   /** The app host that the client works against. */
   host: string
-  /** Set when the region is settled. */
+  /** Set once the region is known. */
   apiHost?: string
   hash: string
-  /** Epoch milliseconds. The same source may be built again, with other settings. */
+  /** Epoch milliseconds. Differs between two builds of the same source with different settings. */
   builtAt: number
   readonly date: string
   windows: boolean
@@ -29,7 +29,7 @@ export interface BuildInfo {
   readonly isPhoneWebApp: boolean
 }
 
-/** Whether real people work on the host or are shown the product there. */
+/** Whether the host belongs to production, preproduction or the demo. */
 export function isProdHost(text: string): boolean {
   const { host } = urlFromStr(text)
   if (!host) return false
@@ -47,7 +47,7 @@ const isWindows = userAgent.toLowerCase().includes('windows nt')
 function iOSDevice(): BuildInfo['iOS'] {
   if (isWindows) return false
   const named = userAgent.includes('iPhone') ? 'iPhone' : 'iPad'
-  // A tablet asks for desktop pages under the name of a desktop machine, but that has no touch screen.
+  // An iPad that requests desktop pages reports the platform of a Mac, but a Mac has no touch screen.
   const isTouched = maxTouchPoints > 2
   if (isTouched && ['iPad', 'MacIntel', 'MacPPC', 'Mac68K'].includes(platform)) return named
   if (/iPhone|iPad/.test(userAgent)) return named
@@ -59,7 +59,7 @@ function androidDevice(): BuildInfo['android'] {
   return /mobile/i.test(userAgent) ? 'mobile' : 'tablet'
 }
 
-/** The ports on which the phone shell serves the page while it is developed. */
+/** Replaces the ports of the phone shell in development (8100 and 8101) by the port of the app. */
 const withoutShellPort = (host: string) => (/810[01]$/.test(host) ? host.replace(/:810[01]/, ':6001') : host)
 
 const isTopWindow = window.top === window.self
@@ -82,7 +82,7 @@ export const buildInfo: BuildInfo = {
   safari: /^((?!chrome|android).)*safari/i.test(userAgent),
   isIE11: 'MSInputMethodContext' in window && 'documentMode' in document,
 
-  // The first date that a page formats takes 30 ms, which the start does not have.
+  // Formatted on demand, because the first date that a page formats takes 30 ms.
   get date() {
     const builtAt = new Date(__BUILD_TIME__)
     return `${builtAt.toLocaleDateString('sv')} "${__BUILD_TIME__}" ${builtAt.toTimeString()}`

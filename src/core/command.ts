@@ -10,8 +10,8 @@ type Arguments<N extends RequestName, Fields extends (keyof DataOf<N>)[]> = Fiel
     : [aFieldIsMissing: symbol]
 
 /**
- * A store's method that only sends one request and gives its answer. It takes the payload,
- * or the values of the `fields` that are named here.
+ * Makes a store method that sends one request and gives the reply. The method takes the payload, or the
+ * values of the `fields` in this order.
  */
 export const command = <N extends RequestName, Fields extends (keyof DataOf<N>)[]>(
   name: N,

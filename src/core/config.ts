@@ -3,7 +3,7 @@ import type { BuildInfo } from './build-info'
 /** How the socket's worker runs. */
 export type ThreadType = 'shared' | 'web' | 'inline' | 'inline-raw' | 'inline-fn'
 
-/** One object for the life of the page, made by the boot. */
+/** The settings of the page. The boot code makes one object, which lives as long as the page. */
 export interface Config {
   host: string
   /** The base address of every request; the region check sets it and may change it. */
@@ -15,7 +15,7 @@ export interface Config {
   /** Path, query and hash that the page was opened with. */
   initPath: string
   workerFile: string
-  /** A new build runs: local data are emptied once, on the first authenticated connection. */
+  /** Set when a new build runs: local data is cleared once, on the first authenticated connection. */
   purgeOnInit: boolean
   /** The public key of web push. */
   pushKey?: string

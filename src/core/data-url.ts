@@ -1,4 +1,4 @@
-/** The content of a file or picture as a text that an image shows and a request carries. */
+/** Gives the content of a file as a data URL. */
 export const asDataUrl = (blob: Blob): Promise<string> =>
   new Promise((resolve, reject) => {
     const reader = new FileReader()

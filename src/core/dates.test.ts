@@ -26,7 +26,7 @@ describe('relative times', () => {
     expect(formatRelativeTimeVerbose(at(time), at(reference))).toBe(verbose)
   })
 
-  it('name the day before today', () => {
+  it('say "Yesterday" for the day before', () => {
     const evening = new Date('2024-03-04T23:50')
     expect(formatRelativeTime(evening, at('00:05'))).toBe('Mar 04 2024')
     expect(formatRelativeTimeVerbose(evening, at('00:05'))).toBe('Yesterday at 11:50 PM')
@@ -48,7 +48,7 @@ it.each([
   expect(formatCompactDate(time)).toBe(expected)
 })
 
-it('writes times for people and for file names', () => {
+it('formats times for display and for file names', () => {
   const time = at('15:04:05')
   expect(formatDateTimeBasic(time)).toBe('Mar 05 2024, 3:04 PM')
   expect(makeDatetimeString(time)).toBe('2024/03/05 03:04:05')

@@ -1,6 +1,6 @@
 import { isSameDay, isValid, parseISO, subDays } from 'date-fns'
 
-/** Epoch milliseconds, as a number or a text, a date or an ISO 8601 text; a text without a time is a local day. */
+/** Epoch milliseconds (number or text), a date or an ISO 8601 text. A text without a time is a local day. */
 export type TimeLike = number | string | Date | false | null | undefined
 
 function readTime(time: TimeLike): Date | undefined {
@@ -14,13 +14,13 @@ function readTime(time: TimeLike): Date | undefined {
   return undefined
 }
 
-/** A day that comes with a time of day stays that day everywhere, also west of Greenwich. */
+/** Gives the calendar day of an ISO 8601 text without its time, so that no time zone shifts it. */
 export const dayOf = (text: string): string => /^\d{4}-\d\d-\d\d/.exec(text)?.[0] ?? text
 
 export const months = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec']
 const padded = (value: number) => String(value).padStart(2, '0')
 
-/** The fields of a pattern, named as everywhere. The library's own formatter knows all languages and weighs 8 KB. */
+/** The supported fields of a date pattern. The formatter of date-fns would add 8 KB. */
 const fields: Record<string, (date: Date) => string | number> = {
   yyyy: (date) => date.getFullYear(),
   MMM: (date) => months[date.getMonth()]!,
@@ -35,7 +35,7 @@ const fields: Record<string, (date: Date) => string | number> = {
   a: (date) => (date.getHours() < 12 ? 'AM' : 'PM'),
 }
 
-/** All formatters give an empty text for a time that is missing or can't be read. */
+/** Makes a formatter for the pattern. It gives an empty text if the time is missing or unreadable. */
 export const formatter =
   (pattern: string) =>
   (time: TimeLike): string => {
@@ -47,10 +47,10 @@ export const formatCompactDate = formatter('MMM dd yyyy')
 export const formatDateBasic = formatCompactDate
 export const formatTimeBasic = formatter('h:mm a')
 export const formatDateTimeBasic = formatter('MMM dd yyyy, h:mm a')
-/** The value of date fields. */
+/** The format that the value of a date input has. */
 export const formatDateForInput = formatter('yyyy-MM-dd')
 
-/** The same for a date as `formatCompactDate` writes it. */
+/** Converts a date in the format of `formatCompactDate` to the value of a date input. */
 export function readCompactDate(text: string): string {
   const [, month = '', day, year] = /^([A-Z][a-z]{2}) (\d\d) (\d{4})$/.exec(text) ?? []
   const index = months.indexOf(month)
@@ -79,7 +79,7 @@ const minute = 60_000
 const minutesSince = (time: Date, reference: TimeLike) =>
   Math.trunc((Number(reference) - time.getTime()) / minute)
 
-/** The clocks of server and device may differ by this much. */
+/** Whether a time lies in the future only because the clocks of server and device differ. */
 const isDrift = (minutes: number) => minutes < 0 && minutes >= -5
 
 export function formatRelativeTime(time: TimeLike, reference: number | Date = Date.now()): string {
@@ -113,7 +113,7 @@ export function formatRelativeTimeVerbose(
   return formatDateAtTime(date, templates.date)
 }
 
-/** Hours, minutes and seconds; never less than a second, and a day starts at 0 hours again. */
+/** Gives hours, minutes and seconds, at least one second. Whole days are left out. */
 export function msToDuration(milliseconds: number): string {
   const seconds = Math.floor(milliseconds / 1000)
   const fields = [Math.floor(seconds / 3600) % 24, Math.floor(seconds / 60) % 60, Math.max(1, seconds % 60)]
@@ -128,7 +128,7 @@ export interface Distance {
   minutes: number
 }
 
-/** By the clock on the wall: a change to summer time leaves a day a day. */
+/** Gives the local time (ms), so that a day on which summer time starts or ends has 24 hours. */
 const wallTime = (time: number | Date) => {
   const date = new Date(time)
   return date.getTime() - date.getTimezoneOffset() * minute

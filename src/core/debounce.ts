@@ -1,4 +1,4 @@
-/** Joins calls that follow each other within the delay (ms) into the last one; every caller gets its result. */
+/** Merges calls within the delay (ms) of each other into the last one. Every caller gets its result. */
 export function debounce<A extends unknown[], R>(
   run: (...args: A) => R | Promise<R>,
   delay: number,

@@ -4,16 +4,16 @@ import type { Root } from './root'
 
 const destinations = new WeakMap<Router, string>()
 
-/** Notes where the user is on the way to: a screen may take its time to load. Must be installed before any guard. */
+/** Records where a navigation in progress leads. Must be installed before any guard. */
 export function followDestination(router: Router): void {
   const arrive = () => void destinations.delete(router)
   router.beforeEach(({ path }) => void destinations.set(router, path))
   router.afterEach((_to, _from, failure) => {
-    // The navigation that took the place of this one goes on.
+    // A cancelled navigation was replaced by another one, which is still in progress.
     if (!isNavigationFailure(failure, NavigationFailureType.cancelled)) arrive()
   })
   router.onError(arrive)
 }
 
-/** The path of the page that the user is at, or has already chosen. */
+/** Gives the path of the page that is opening, otherwise of the current page. */
 export const destinationOf = ({ $router, $route }: Root): string => destinations.get($router) ?? $route.path

@@ -1,4 +1,4 @@
-/** What the client writes on the document's root element, for the styles. */
+/** Classes and variables that the client sets on the document's root element, for the styles. */
 
 export const addRootClass = (...names: string[]): void => document.documentElement.classList.add(...names)
 
@@ -8,7 +8,7 @@ export const removeRootClass = (...names: string[]): void =>
 let gapStart = 0
 let gapEnd: ReturnType<typeof setTimeout> | undefined
 
-/** Blocks pointer input on the whole page for a while, so that no press meant for what was there hits what comes. */
+/** Blocks pointer input for a moment, so that a press does not hit an element that has just appeared. */
 export function clickGap(milliseconds = 500): void {
   const { style } = document.documentElement
   clearTimeout(gapEnd)

@@ -49,7 +49,7 @@ describe('error reports', async () => {
     expect(reportError.mock.calls).toEqual([report])
   })
 
-  it('leave out that something is drawn a frame later', () => {
+  it('leave out notices of the ResizeObserver', () => {
     const message = 'ResizeObserver loop completed with undelivered notifications.'
     window.dispatchEvent(new ErrorEvent('error', { message }))
     expect(reportError).not.toHaveBeenCalled()
@@ -76,7 +76,7 @@ describe('local storage', () => {
     expect(forbidden.createNotice().textContent).toContain('enable cookies')
   })
 
-  it('is emptied of all but the build, the sign-in and the display choices of the user', async () => {
+  it('is cleared except for the build, the sign-in and the display settings of the user', async () => {
     const { safeCleanLocalStorage } = await import('./error-reporting')
     const { persist } = await import('./persist')
     localStorage.clear()

@@ -18,7 +18,7 @@ const withoutCodes = (text: unknown) => (typeof text === 'string' ? scrubLinks(t
 const send = (root: Reporter, message: unknown, stack: unknown, meta: object) =>
   void root.reportError(withoutCodes(message), withoutCodes(stack), meta)
 
-/** Reports every error of the page that no code catches. */
+/** Reports every uncaught error of the page. */
 export function setupErrorReporting(root: Reporter, app: App): void {
   globalThis.consoleReport = consoleReport
   if (typeof root.reportError !== 'function') return console.warn('root.reportError missing')
@@ -29,7 +29,7 @@ export function setupErrorReporting(root: Reporter, app: App): void {
     send(root, message, stack, { ...meta, ...context(root) })
   }
   window.addEventListener('error', ({ message, error, lineno, colno }) => {
-    // The browser only says that what has changed its size is drawn one frame later.
+    // Not an error: the browser has deferred resize notifications to the next frame.
     if (message.startsWith('ResizeObserver loop')) return
     send(root, message, error?.stack, { lineno, colno, ...context(root) })
   })
@@ -42,7 +42,7 @@ export function setupErrorReporting(root: Reporter, app: App): void {
 }
 
 declare global {
-  /** Logs a problem in a collapsed group and reports it. Takes a message or an error, a console level and details. */
+  /** Logs a problem in a collapsed group and reports it. Takes a text or error, a level and details. */
   var consoleReport: (...args: unknown[]) => void
 }
 
@@ -76,14 +76,14 @@ export function consoleReport(...args: unknown[]): void {
   send(reporter, message, stack, meta)
 }
 
-/** Whether this browser lets the client store anything. */
+/** Whether this browser lets the client use local storage. */
 export const localStorageSupport = {
   ...probeStorage(),
   title: 'Enable Cookies',
   msg:
     'Zozi uses cookies to provide you with the best user experience.<br>Please ' +
     `<a href="${helpSite}/cookies" target="_blank" rel="nofollow noopener">enable cookies</a> to continue.`,
-  /** What the page shows when it cannot start. */
+  /** Creates the notice that the page shows when it cannot start. */
   createNotice(): HTMLElement {
     const notice = document.createElement('div')
     notice.className = 'app-not-booted-notification'
@@ -102,12 +102,12 @@ function probeStorage(): { has: boolean; can: boolean; exceeded?: unknown } {
     }
     return { has, can: has }
   } catch (error) {
-    // A store that holds entries and takes no more is full, not forbidden.
+    // If local storage has entries but refuses another one, it is full, not forbidden.
     return has && localStorage.length ? { has, can: true, exceeded: error } : { has, can: false }
   }
 }
 
-/** Frees space; what tells builds apart, the sign-in with its region and the user's own display choices stay. */
+/** Clears local storage except for the build's hash, the session, the region and display settings. */
 export function safeCleanLocalStorage(): void {
   const kept = [
     ...['lastHash', 'lastLogin', 'region'].map((key) => persist.fullKey(key)),

@@ -10,7 +10,7 @@ const mount = (methods = {}) => {
   return { component, unmount: () => app.unmount() }
 }
 
-it('calls the listeners in order, each handler once, until their owner is gone', () => {
+it('calls the listeners in order, each handler once, until their owner is unmounted', () => {
   const { component: root } = mount()
   const screen = mount()
   const heard: string[] = []
@@ -28,7 +28,7 @@ it('calls the listeners in order, each handler once, until their owner is gone',
   expect(root.registeredWhens).toHaveLength(1)
 })
 
-it('walks the list as it stood when the event was fired', () => {
+it('calls the listeners that were registered when the event was triggered', () => {
   const { component: root } = mount()
   const heard: string[] = []
   const second = () => heard.push('second')
@@ -47,7 +47,7 @@ it('walks the list as it stood when the event was fired', () => {
   expect(heard).toHaveLength(2)
 })
 
-it('spreads the payload over the arguments of a named method, and takes components only', () => {
+it('spreads the payload over the arguments of a named method, and accepts only components as owners', () => {
   const follow = vi.fn()
   const { component: root } = mount({ follow })
   root.when(root, 'incoming-notification', 'follow')

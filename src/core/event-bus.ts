@@ -15,12 +15,12 @@ export interface BusEvents {
   'login-failure': unknown
   'login-oidc-failure': undefined
   'login-success-sso': Record<string, unknown>
-  /** The reason, of this and the next. */
+  /** The payload of this event and the next is the reason for signing out. */
   'logout-intent': string
   'logout-complete': string
-  /** Before the stores are emptied, whoever has ended the session: what somebody is writing has to be kept now. */
+  /** The session has ended and the stores are about to be emptied: screens save their drafts. */
   'session-ends': undefined
-  /** The socket is authenticated; lists load on it. */
+  /** The socket is authenticated; stores and screens load their data. */
   connected: undefined
   'user-obj-ready': undefined
   resume: undefined
@@ -31,7 +31,7 @@ export interface BusEvents {
   'incoming-notification': unknown
   'incoming-push-notification': unknown
   'reregister-push-service': unknown
-  /** Somebody's uid. Their profile holds more than the record that came. */
+  /** The uid of the changed person. An open profile reloads, because it shows more than the record. */
   'contact-updated': string
   /** The uid whose picture changed. */
   'force-image-update': string
@@ -42,9 +42,9 @@ export interface BusEvents {
     status_weight?: number
     priority_weight?: number
   }
-  /** An open case was the user's and is now somebody else's, or has been reopened and is theirs again. */
+  /** Another person has claimed an open case of the user, or a closed case of the user is open again. */
   'case-changed-hands': CaseRecord
-  /** Somebody has corrected a note, which may be older than those that the patient's record holds. */
+  /** The edited note. It may be older than the notes that the patient's record holds. */
   'updated-patient-note': PatientLog
   'rtc-kill-call': string
   'rtc-kill-daily-instance': undefined
@@ -53,11 +53,11 @@ export interface BusEvents {
   moreMenu: 'open' | 'close'
   /** The user's own status. */
   myOnlineStatusChange: OnlineStatus
-  /** Opens the set-up of the account on one of its slides. */
+  /** Opens the account wizard on one of its slides. */
   'awiz-open': WizardOpening
   /** The id of the list panel to unfold. */
   'open-collapsible-panel': string
-  /** The room for two-pane screens changes; the milliseconds until it has. */
+  /** The space for two-pane screens changes; the payload is the duration of the change (ms). */
   'adaptive:update': number
   /** The id of the modal to close. */
   'esc-modal': string
@@ -74,11 +74,11 @@ interface Registration {
   handler: BusHandler<never>
 }
 
-/** The application's event bus. A registration lives no longer than the component that made it. */
+/** The application's event bus. A registration ends when its owner is unmounted. */
 export interface EventBus {
   registeredWhens: Registration[]
   when<E extends BusEvent>(owner: object, event: E, handler: BusHandler<E>): void
-  /** Without a handler, all of the owner's registrations for the event go. */
+  /** Without a handler, removes all of the owner's registrations for the event. */
   whenOff<E extends BusEvent>(owner: object, event: E, handler?: BusHandler<E>): void
   whenClean(all?: boolean): void
   trigger<E extends BusEvent>(

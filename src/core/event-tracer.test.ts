@@ -10,7 +10,7 @@ const traced = (event: string, payload: unknown) => {
   return tracer.traces.at(-1)!.payload
 }
 
-describe('what a trace keeps', () => {
+describe('a trace', () => {
   const text = 'hidden'
   const note = { log_id: 1, log_level: 'is-note', body: { note: text } }
   const message = { msg_id: 7, body: { message: text, meta: { reply: { msg_id: 1, message: text } } } }
@@ -58,11 +58,11 @@ describe('what a trace keeps', () => {
     ['onmessage:direct-notify', { title: text, body: text, data: { team_uid: uid } }],
     ['response:my-patients-tags', [text]],
     ['response:chat-history', { data: text }],
-  ])('is no secret and nothing that people wrote: %s', (event, payload) => {
+  ])('contains no secrets and no texts of users: %s', (event, payload) => {
     expect(JSON.stringify(traced(`yarv:${event}`, payload))).not.toContain(text)
   })
 
-  it('is everything else, in its place', () => {
+  it('keeps all other fields in place', () => {
     const device = { push_subscription: { endpoint: 'https://push.test/1' }, device: { name: 'Ward phone' } }
     expect(traced('yarv:send:push-register', { ...device, token: 'x' })).toEqual({
       ...device,
@@ -83,7 +83,7 @@ describe('what a trace keeps', () => {
     })
   })
 
-  it('leaves the traced record alone, and copes with one that cannot be copied', () => {
+  it('does not change the traced record, and says so if it cannot be copied', () => {
     const chat = { message: 'Bed 4 is ready' }
     traced('yarv:send:send-chat-message', chat)
     expect(chat.message).toBe('Bed 4 is ready')
@@ -101,7 +101,7 @@ it.each([
   ['Redirected from "/confirm-email/abc" to "/"', 'Redirected from "/confirm-email/SCRUBBED" to "/"'],
 ])('hides the codes of %s', (link, scrubbed) => expect(scrubLinks(link)).toBe(scrubbed))
 
-it('keeps the last traces only', () => {
+it('keeps only the last traces', () => {
   eventTracerBeforeEnabled()
   const tracer = useEventTracer()
   for (let i = 0; i <= 70; i++) tracer.trace(`event ${i}`)

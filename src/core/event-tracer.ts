@@ -20,12 +20,12 @@ export interface TracerOptions {
   ontrace?: (trace: Trace) => void
 }
 
-/** Of thousands of people or cases the first ones show what a list holds; copying all would hold up the page. */
+/** Longer lists are cut before they are copied, because copying them would block the page. */
 const longestList = 100
 const shorten = (_: string, value: unknown) =>
   Array.isArray(value) && value.length > longestList ? value.slice(0, longestList) : value
 
-/** A short rolling record of what the client did. */
+/** Makes a tracer, which records the latest events of the client. */
 export function messagePayloadTracer(defaults: TracerOptions = {}) {
   let traces: Trace[] = []
   let options: TracerOptions | null = null
@@ -63,7 +63,7 @@ export function messagePayloadTracer(defaults: TracerOptions = {}) {
       traces.push(trace)
       options.ontrace?.(trace)
     },
-    /** Takes the traces out. */
+    /** Gives the traces and removes them from the tracer. */
     dump() {
       const taken = traces
       traces = []
@@ -89,11 +89,11 @@ export function messagePayloadTracer(defaults: TracerOptions = {}) {
 /** Requests and pushes that consist of session tokens. */
 const tokenEvents = ['yarv:send:logout', 'yarv:send:expire-sessions', 'yarv:onmessage:sessions-expired']
 
-/** What of a payload may be kept. The payload is a copy. */
+/** Hides secrets and personal data in a payload. Changes it in place, so the caller passes a copy. */
 export function eventTracerScrubber(event: string, payload: unknown): unknown {
   if (tokenEvents.includes(event)) return SCRUBBED
   if (event === 'routeChange') return scrubLinks(String(payload))
-  // Whether a new case has a subject is not told either.
+  // Adds missing texts, so that the trace does not show whether the user has entered them.
   if (event === 'yarv:send:team-create-case') payload = { subject: '', message: '', ...(payload as object) }
   if (event === 'yarv:send:create-patient') return scrub(payload, 'patientObj')
   return event.startsWith('yarv:') ? scrub({ data: payload }).data : scrub(payload)
@@ -103,7 +103,7 @@ const sharedTracer = messagePayloadTracer({ scrub: eventTracerScrubber })
 
 export const useEventTracer = () => sharedTracer
 
-/** While a user's traces are not uploaded, only the last few are at hand. */
+/** Keeps only the last 70 traces as long as the user's traces are not uploaded. */
 export const eventTracerBeforeEnabled = () =>
   sharedTracer.init({ max: 70, groupUid: uuid(), meta: { beforeEnabled: true } })
 

@@ -18,7 +18,7 @@ export interface FetchResult<T> {
 
 const parsed = (data: unknown) => (typeof data === 'string' ? JSON.parse(data) : data)
 
-/** Requests that must also leave the phone shell, whose web view has another origin than the server allows. */
+/** Gives a fetch function that also works in the phone shell, whose origin the server does not allow. */
 export function useFetchByAppType(config: { appType?: BuildInfo['appType']; buildInfo?: BuildInfo }) {
   const isPhoneBuild = (config.appType ?? config.buildInfo?.appType) === 'app'
 
@@ -35,7 +35,7 @@ export function useFetchByAppType(config: { appType?: BuildInfo['appType']; buil
       const response = await fetch(url, { method, headers, credentials, body: text })
       return { status: response.status, data: await response.json() }
     } catch (error) {
-      // The message may quote the answer, and with it a session.
+      // Logs only the name, because the message may quote the answer and a session token in it.
       console.error('Request failed', (error as Error).name)
       return { status: '400', data: {} as T, error }
     }

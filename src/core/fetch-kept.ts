@@ -1,6 +1,6 @@
 /**
- * Asks for what hardly ever changes: the browser's own copy will do. It also keeps refusals, which must not
- * outlive their reason; from the status `refusedFrom` on the server is asked anew.
+ * Fetches a resource that hardly ever changes, from the browser's cache if possible. The cache also keeps
+ * refusals: if the cached status is `refusedFrom` or higher, the server is asked again.
  */
 export async function fetchKept(
   url: string,

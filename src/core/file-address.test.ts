@@ -14,7 +14,7 @@ test.each([
   expect(await safeAddress(new Blob(['<script>'], { type }))).toBe(`blob:${opened}`)
 })
 
-test('a sent drawing is shown, and is no page of the client', async () => {
+test('an SVG file becomes a data URL, which does not share the origin of the client', async () => {
   const drawing = new Blob(['<svg/>'], { type: 'image/svg+xml' })
   expect(await safeAddress(drawing)).toBe(`data:image/svg+xml;base64,${btoa('<svg/>')}`)
 })
@@ -27,7 +27,7 @@ test.each([
   ['..\\..\\api/login', false],
   ['ward/1?a=', false],
   ['ward/1#', false],
-])('a sent file at %j is asked for: %s', (path, isAsked) => {
+])('a sent file at %j is requested: %s', (path, isAsked) => {
   const address = isAsked ? `https://api.test/store/media/${path}` : undefined
   expect(storedFileAddress('https://api.test', path)).toBe(address)
 })

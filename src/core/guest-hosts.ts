@@ -1,6 +1,6 @@
 import { guestAliases, productDomain } from './deployment'
 
-/** Tells the hosts of the guest app apart. The service worker uses it too, so nothing here needs a page. */
+/** Recognises the hosts of the guest app. The service worker uses this file too, so it needs no page. */
 
 export type GuestEnvironment = keyof typeof guestAliases
 

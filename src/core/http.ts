@@ -7,12 +7,12 @@ export const jsonHeaders = { Accept: 'application/json', 'Content-Type': 'applic
 export interface Answer<T> {
   /** The server reports a success. */
   ok: boolean
-  /** As HTTP has it: from 500 on, the server could not answer. */
+  /** The HTTP status; from 500 on, the server has failed. */
   status: number
   body: T
 }
 
-/** Asks the server over HTTP: a POST when there is something to send. Rejects when no readable answer comes. */
+/** Sends a POST if there is data, otherwise a GET. Rejects if no readable answer comes. */
 export async function askServer<T = Envelope>(
   url: string,
   data?: unknown,
@@ -27,12 +27,12 @@ export async function askServer<T = Envelope>(
   try {
     return { ok: response.ok, status: response.status, body: (await response.json()) as T }
   } catch {
-    // The parser's own message quotes the answer.
+    // Replaces the parser's message, which quotes the answer.
     throw new Error(sorry)
   }
 }
 
-/** As `askServer`, but it never throws: like `wsApi`, it gives an envelope, with `error` after a refusal or a failure. */
+/** Like `askServer`, but never rejects: gives an envelope, with `error` after a refusal or a failure. */
 export async function httpApi<T extends Envelope>(url: string, data?: unknown): Promise<T> {
   try {
     const { ok, body } = await askServer<T>(url, data)

@@ -7,7 +7,7 @@ const tell = vi.fn()
 onMissingPart(tell)
 const Part = defineComponent({ emits: ['close'], render: () => 'here' })
 
-/** Loads the part after so many failures. */
+/** Makes a loader that fails this many times first. */
 const after = (failures: number) =>
   vi.fn(async () => {
     if (failures-- > 0) throw new TypeError('Failed to fetch')
@@ -33,7 +33,7 @@ beforeEach(() => {
   tell.mockClear()
 })
 
-test('a part that fails once is there a moment later, and nobody hears of it', async () => {
+test('a part that fails once is loaded a moment later, without a message', async () => {
   const { text } = show(lazy(after(1)))
   await vi.advanceTimersByTimeAsync(500)
   expect(text()).toBe('here')
@@ -41,7 +41,7 @@ test('a part that fails once is there a moment later, and nobody hears of it', a
 })
 
 test.each(['its listener', 'the given way'])(
-  'a dialog that does not come closes by %s, and opens at the next press',
+  'a dialog that cannot be loaded closes by %s, and opens at the next press',
   async (how) => {
     const load = after(3)
     const close = vi.fn()
@@ -62,14 +62,14 @@ test.each(['its listener', 'the given way'])(
   },
 )
 
-test('what belongs to the page comes as soon as it can', async () => {
+test('a component that cannot be closed is retried until it loads', async () => {
   const { text } = show(lazy(after(6)))
   await vi.advanceTimersByTimeAsync(60_000)
   expect(text()).toBe('here')
   expect(tell).toHaveBeenCalledOnce()
 })
 
-test('what works unseen comes as soon as it can, and nobody hears of it', async () => {
+test('a background part is retried until it loads, without a message', async () => {
   const part = loadInTheEnd(after(6))
   await vi.advanceTimersByTimeAsync(60_000)
   expect(await part).toBe(Part)

@@ -5,28 +5,28 @@ import { defineAsyncComponent, getCurrentInstance, nextTick } from 'vue'
 import { wait } from './wait'
 
 /**
- * Parts of the client that load when they are first needed. Lines drop, and a new release takes the old files away:
- * nothing is left that waits for a part which never comes.
+ * Loads parts of the client when they are first needed. Loading fails when the connection drops or a new
+ * release has removed the old files, so every function here tries again.
  */
 
 type Load<Part> = () => Promise<Part>
 
-/** Milliseconds between the tries that nobody hears of. */
+/** The pauses between the first attempts, which fail without a message (ms). */
 const pauses = [500, 2000]
-/** And between those after the user was told, for what belongs to the page. */
+/** The pause between further attempts, after the first ones have failed (ms). */
 const longPause = 10_000
 
-/** The first screen has as long for itself. */
+/** How long `soon` waits after the first screen is shown (ms). */
 const soonAfter = 5000
 
 let tellUser = () => {}
 
-/** Says how the user hears that a part could not be loaded. */
+/** Sets the function that tells the user that a part could not be loaded. */
 export function onMissingPart(tell: () => void): void {
   tellUser = tell
 }
 
-/** Tries again. For what the page can do without; who needs it takes `loadPart`. */
+/** Loads a part in up to three attempts. Does not tell the user about a failure; `loadPart` does. */
 export async function loadPatiently<Part>(load: Load<Part>): Promise<Part> {
   for (const pause of pauses)
     try {
@@ -37,7 +37,7 @@ export async function loadPatiently<Part>(load: Load<Part>): Promise<Part> {
   return load()
 }
 
-/** Tries again, and tells the user when that does not help. Then it fails, and the next call begins anew. */
+/** Loads a part in up to three attempts. If all fail, tells the user and rejects. */
 export async function loadPart<Part>(load: Load<Part>): Promise<Part> {
   try {
     return await loadPatiently(load)
@@ -53,18 +53,19 @@ async function loadAtLast<Part>(load: Load<Part>): Promise<Part> {
     try {
       return await load()
     } catch {
-      // There is always a next time.
+      // The next attempt follows after the pause.
     }
   }
 }
 
-/** Tries until it is there. For what must not be missing for as long as the page lives, though nobody has asked for it. */
+/** Loads a background part and retries until it succeeds, without telling the user. */
 export const loadInTheEnd = <Part>(load: Load<Part>): Promise<Part> =>
   loadPatiently(load).catch(() => loadAtLast(load))
 
 /**
- * A component that loads when it is first shown. What can be closed counts as closed when it could not be loaded, so
- * that the next press tries again: `close` does so, or the listener for "close". Everything else is tried for until it is there.
+ * Makes a component that loads when it is first shown. If loading fails, it is closed by `close` or by its
+ * listener for "close", so that the user can open it again. Without either, loading is retried until it
+ * succeeds.
  */
 export function lazy<Shown extends Component>(
   load: AsyncComponentLoader<Shown>,
@@ -72,14 +73,14 @@ export function lazy<Shown extends Component>(
 ): Shown {
   return defineAsyncComponent(async () => {
     const { vnode } = getCurrentInstance()!
-    // Asking for all files of a part takes an old PC a while: what is being drawn comes first.
+    // Lets the page finish drawing first, because requesting all files of a part takes an old PC some time.
     await wait()
     try {
       return await loadPart(load)
     } catch (failure) {
       const closes = close ?? vnode.props?.onClose
       if (!closes) return loadAtLast(load)
-      // Pickers say how they were closed.
+      // The listeners of pickers expect an object.
       await closes({})
       await nextTick()
       throw failure
@@ -89,12 +90,12 @@ export function lazy<Shown extends Component>(
 
 let begin!: () => void
 const firstScreen = new Promise<void>((resolve) => (begin = resolve))
-/** The first screen is there: what is wanted soon may follow. */
+/** Called when the first screen is shown, after which `soon` may load. */
 export const firstScreenIsThere = (): void => begin()
 
 /**
- * For what must work also when the line, or the files of this release, are gone, and for what somebody types into as
- * soon as they have asked for it: loads it when the page is at rest.
+ * Loads a part in advance when the page is at rest: for parts that must work without a connection or after a
+ * new release, and for those that the user types into as soon as they open.
  */
 export function soon<Part>(load: Load<Part>): Load<Part> {
   void firstScreen
@@ -104,7 +105,7 @@ export function soon<Part>(load: Load<Part>): Load<Part> {
   return load
 }
 
-/** Screens load with their routes. What is missing ends the navigation, and the next press tries again. */
+/** Makes all routes load their screens with `loadPart`. If that fails, the navigation fails, too. */
 export function loadScreensPatiently(router: Router): void {
   for (const { components } of router.getRoutes())
     for (const [name, load] of Object.entries(components ?? {}))

@@ -2,7 +2,7 @@ import { promisifyRequest } from 'idb-keyval'
 import { perUser, userAt } from './per-root'
 import type { Root } from './root'
 
-/** What is known of a web page that a message links to. */
+/** The preview of a web page that a message links to. */
 export interface Preview {
   /** The address in the message. */
   key: string
@@ -22,7 +22,7 @@ let nextExpiryCheck = 0
 const isWebAddress = (address: unknown): address is string =>
   typeof address === 'string' && /^https?:\/\//i.test(address)
 
-/** The outside web pages that the markup links to, each once. Nothing in it runs or is loaded. */
+/** Gives the external addresses that the markup links to, each once. Runs no scripts and loads nothing. */
 export function linkedPages(markup: string, host: string): string[] {
   const anchors = new DOMParser().parseFromString(markup, 'text/html').querySelectorAll('a[href]')
   const addresses = [...anchors].map((anchor) => anchor.getAttribute('href')!)
@@ -55,7 +55,7 @@ async function inDatabase<T>(work: (store: IDBObjectStore) => Promise<T>): Promi
   }
 }
 
-/** What somebody was sent links to is not for whoever uses the browser next. */
+/** Deletes all stored previews, because the next user of the browser must not see them. */
 export const forgetPreviews = () => inDatabase((store) => promisifyRequest(store.clear()))
 
 async function removeExpired(store: IDBObjectStore) {
@@ -73,7 +73,7 @@ function readStored(key: string) {
   })
 }
 
-/** Takes from an answer what may be shown. */
+/** Reads the preview from the server's answer and drops addresses that are not web addresses. */
 function readAnswer(key: string, answer: unknown): Preview | undefined {
   const { error, url, title, description, image, icon } = (answer ?? {}) as Partial<Preview> & {
     error?: unknown
@@ -83,7 +83,7 @@ function readAnswer(key: string, answer: unknown): Preview | undefined {
   return { key, url: address(url) ?? key, title, description, image: address(image), icon: address(icon) }
 }
 
-/** Looks in the browser's database first and then asks the server. */
+/** Gives a preview from memory or the browser's database, otherwise from the server. */
 export async function findPreview(root: Root, key: string): Promise<Preview | undefined> {
   const user = userAt(root)
   const known = rememberedPreview(root, key) ?? (await readStored(key))

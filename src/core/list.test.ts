@@ -34,7 +34,7 @@ test.each([
   ['', ['Ward 7B Respiratory', 'Night handover', "Søren O'Brien"]],
   ['mei', []],
   ['soren o’brien', ["Søren O'Brien"]],
-])('dumbSearch wants every word: "%s"', (query, names) => {
+])('dumbSearch requires every word: "%s"', (query, names) => {
   const groups = [
     { name: 'Ward 7B Respiratory', by: 'Mei' },
     { name: 'Night handover', by: null },

@@ -10,9 +10,8 @@ export function remove<T>(list: T[], ...values: T[]): T[] {
 export const unique = <T>(list: Iterable<T>): T[] => [...new Set(list)]
 
 /**
- * Inserts or updates by a key field, for lists that are no record type.
- * "mergeReplace" puts a new merged record in the place of the old one, "assign"
- * changes the old one, without a mode the item takes its place.
+ * Inserts or updates items by a key field, for lists without a record type. "mergeReplace" replaces the old
+ * item by a merged copy, "assign" changes the old item, and without a mode the new item replaces it.
  */
 export function upsert<T extends object>(
   list: T[],
@@ -39,7 +38,7 @@ const searchText = (item: unknown, fields?: string[]): string => {
     .join(' ')
 }
 
-/** Tells of a `searchable` text whether every word of the query occurs in it. */
+/** Gives a function that tells whether a `searchable` text contains every word of the query. */
 export function wordSearch(query?: string | null): (text: string) => boolean {
   const words = searchable(query ?? '')
     .trim()
@@ -53,13 +52,13 @@ export function dumbSearch<T>(list: T[], query?: string | null, fields?: string[
   return list.filter((item) => isFound(searchable(searchText(item, fields))))
 }
 
-/** An ordinary key-value record: no list, no date, no instance of another type. */
+/** Whether the value is a plain object, not an array, a date or an instance of another class. */
 export const isPlainObj = (value: unknown): value is Record<string, unknown> =>
   !!value && typeof value === 'object' && Object.getPrototypeOf(value) === Object.prototype
 
 /**
- * A view for editing a record that stays untouched: reading gives the edited
- * field or the default, writing goes to the owner's field `name`.
+ * Makes a view for editing a record without changing it: reading gives the edited value or the default,
+ * writing stores the value in the owner's field `name`.
  */
 export function mappedSetter<D extends object, N extends string>(
   defaults: D,

@@ -1,4 +1,4 @@
-/** Runs a script that is no module: what it offers is global afterwards. */
+/** Runs a script that is not a module and defines globals. */
 export const loadScript = (src: string): Promise<void> =>
   new Promise((resolve, reject) => {
     const script = document.createElement('script')

@@ -7,28 +7,27 @@ import { wait } from './wait'
 interface Batch {
   keys: Set<string>
   send(): void
-  /** Settles when the answer is stored, with whether one came. */
+  /** Resolves when the answer is stored, with whether every key was answered. */
   done: Promise<boolean>
 }
 
-/** A view that draws all the time must not ask all the time (ms). */
+/** How long `want` skips a refused key, after few and after many refusals (ms). */
 const [shortRest, longRest] = [1000, 60_000]
 
-/** The longest pause before each piece of a refresh (ms), and how many records are in it. */
+/** The longest pause before each batch of a refresh (ms), and the number of records in a batch. */
 const [refreshPause, refreshSize] = [60_000, 250]
 
 /**
- * Gathers the keys that are looked up while a page renders: whatever is asked for
- * within 50 ms of the first key costs one request.
+ * Looks records up in batches: all keys that are requested within 50 ms of the first one share one request.
  */
 export class LookUp {
   private next?: Batch
   private readonly onTheirWay = new Set<string>()
-  /** The keys of which the server has said something on this connection. */
+  /** Keys that the server has answered on this connection. */
   private readonly answered = new Set<string>()
-  /** The others that were asked for on it: how often in vain, and when last. */
+  /** Keys that were refused on this connection: how often, and when last. */
   private readonly refused = new Map<string, { times: number; at: number }>()
-  /** Whoever shows a record follows it, and looks it up again after a reconnection. */
+  /** The number of connections. Views that call `want` follow it and look records up again. */
   private readonly connections = shallowRef(0)
 
   /** `fetch` gives the keys that were refused or never answered. */
@@ -38,8 +37,8 @@ export class LookUp {
   ) {}
 
   /**
-   * For look-ups that a view repeats: on each connection a key is asked for once, or until it is answered.
-   * What is known already is left alone on the first one; later it may have changed while the connection was away.
+   * Looks a key up unless it was already requested on this connection; for views, which call this on every
+   * render. A known record is requested only after a reconnection, because it may have changed meanwhile.
    */
   want(key: string, isKnown = false): void {
     const isFresh = this.connections.value < 2
@@ -48,8 +47,8 @@ export class LookUp {
   }
 
   /**
-   * Asks for these keys in any case and settles when the answer is stored, with whether one came. One refusal is
-   * no answer yet: whoever saves something does not have to press twice for it.
+   * Requests these keys in any case. Resolves when the answer is stored, with whether every key was answered.
+   * After a first refusal it waits for a second attempt, so that the user does not have to press again.
    */
   load(keys: string[], now = false): Promise<boolean> {
     if (!keys.length) return Promise.resolve(true)
@@ -62,7 +61,7 @@ export class LookUp {
     return batch.done
   }
 
-  /** Asks again for what was refused or never answered; called on each new connection. */
+  /** Requests keys again that were refused or whose records are missing; called on each new connection. */
   retry(isMissing: (key: string) => boolean): void {
     const missing = [...this.refused.keys(), ...[...this.answered].filter(isMissing)]
     this.refused.clear()
@@ -72,8 +71,8 @@ export class LookUp {
   }
 
   /**
-   * Brings up to date what may have changed while the connection was away, piece by piece, without
-   * what is asked for meanwhile. It takes its time: all pages of a hospital come back at the same moment.
+   * Requests records again that may have changed while the connection was lost. It works in batches with
+   * random pauses, because all pages of a hospital reconnect at the same moment.
    */
   async refresh(keys: string[]): Promise<void> {
     const isWanted = this.whileConnected()
@@ -86,7 +85,7 @@ export class LookUp {
     }
   }
 
-  /** Tells later whether the user and the connection are still the same. */
+  /** Gives a function that tells whether the user and the connection are still the same. */
   private whileConnected(): () => boolean {
     const isHere = stayAt(this.root)
     const connection = this.connections.value
@@ -131,9 +130,9 @@ export class LookUp {
     return refused
   }
 
-  /** The page may show something refused without ever looking it up again. Settles with what the next try brings. */
+  /** Repeats refused requests. Resolves with whether the next attempt succeeds. */
   private keepAsking(keys: string[]): Promise<boolean> {
-    // What was refused before is being asked for again already.
+    // Keys that were refused before are already being requested again.
     let left = keys.filter((key) => this.refused.get(key)?.times === 1)
     if (!left.length) return Promise.resolve(false)
     return new Promise((settle) => {
@@ -148,7 +147,7 @@ export class LookUp {
   }
 }
 
-/** For records that are asked for one by one: gives the keys of those that were refused. */
+/** Requests records one by one and gives the keys of those that were refused. */
 export async function refusedAmong(
   keys: string[],
   ask: (key: string) => Promise<boolean>,

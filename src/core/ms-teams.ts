@@ -1,6 +1,6 @@
 import { loadPatiently } from './lazy'
 
-/** What the client uses of the library that Microsoft Teams gives to the pages inside it. */
+/** The part of the Microsoft Teams library that the client uses. */
 interface MsTeamsHost {
   app: {
     initialize(): Promise<void>
@@ -10,7 +10,7 @@ interface MsTeamsHost {
   }
   authentication: { getAuthToken(): Promise<string> }
   teamsCore?: {
-    /** The handler answers whether it needs time; then the host waits for `readyToUnload`. */
+    /** If the handler returns true, the host waits for `readyToUnload`. */
     registerBeforeUnloadHandler(handler: (readyToUnload: () => void) => boolean): void
   }
 }
@@ -27,19 +27,19 @@ export interface MsTeamsContext {
   isTeams: boolean
   isDesktopApp: boolean
   isPhone: boolean
-  /** What the link that opened the tab wants to be shown. */
+  /** The content that the link to the tab asks for. */
   subPageId?: string
   user?: HostContext['user']
 }
 
-/** The host's tab has been opened in this window: any other page around ours would leave the library without an answer. */
+/** Set when this window is a tab in Microsoft Teams. In any other frame, the library gets no answer. */
 const tabMark = 'inMsTeamsTab'
 
 /** The host's library, or nothing outside Microsoft Teams. */
 export const msTeamsHost = (): MsTeamsHost | undefined =>
   (globalThis as { microsoftTeams?: MsTeamsHost }).microsoftTeams
 
-/** Connects the page to Microsoft Teams. Only the tab does so; the pages that follow it there find the way by themselves. */
+/** Connects the page to Microsoft Teams. Later pages in the same tab do so in `getMsTeamsContext`. */
 export async function loadMsTeamsHost(): Promise<void> {
   const { loadLibrary } = await loadPatiently(() => import('./ms-teams-library'))
   await loadLibrary()

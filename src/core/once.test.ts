@@ -19,7 +19,7 @@ beforeEach(() => {
 const karl = { name: 'Karl' }
 const ingrid = { name: 'Ingrid' }
 
-/** A server that makes cards. */
+/** A server that creates cards. */
 function setUp() {
   const server = { cards: [] as Card[], loses: undefined as 'request' | 'reply' | undefined }
   const told: string[] = []
@@ -42,22 +42,22 @@ function setUp() {
       if (server.loses !== 'request') server.cards.push(card)
       return server.loses ? lostReply() : { at: server.cards.length - 1 }
     })
-  /** The page ends before the server has answered. */
+  /** The page closes before the server has answered. */
   const leave = (card: Card) => void making.send(root, card, () => new Promise<never>(() => {}))
   return { root, server, told, create, leave, tellOfLeft: () => making.tellOfLeft(root) }
 }
 
-test.each(['request', 'reply'] as const)('is made once although the %s was lost', async (loses) => {
+test.each(['request', 'reply'] as const)('a card is created once although the %s was lost', async (loses) => {
   const { server, create } = setUp()
   server.loses = loses
   expect(await create(karl)).toEqual(lostReply())
   server.loses = undefined
   expect(await create(karl)).toEqual({ at: 0 })
-  // What comes after an answer is another one.
+  // After an answer, the same form creates another card.
   expect(await create(karl)).toEqual({ at: 1 })
 })
 
-test('a changed form makes another one', async () => {
+test('a changed form creates another card', async () => {
   const { server, create } = setUp()
   server.loses = 'reply'
   await create(karl)
@@ -66,7 +66,7 @@ test('a changed form makes another one', async () => {
   expect(server.cards).toEqual([karl, { ...karl, allergy: 'Penicillin' }])
 })
 
-test('a user who left before something had gone is told once, and can send it then', async () => {
+test('a user whose page closed before a card was created is told once, and can send it again', async () => {
   const { server, told, create, leave, tellOfLeft } = setUp()
   leave(karl)
   leave(ingrid)
@@ -79,7 +79,7 @@ test('a user who left before something had gone is told once, and can send it th
   expect(server.cards).toEqual([ingrid, karl])
 })
 
-test('a user who is signed out as the answer is lost is told at the next sign-in', async () => {
+test('a user who is signed out when the answer is lost is told at the next sign-in', async () => {
   const { root, server, told, create, tellOfLeft } = setUp()
   server.loses = 'request'
   await create(karl)

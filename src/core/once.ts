@@ -12,23 +12,23 @@ import { untilSeen } from './wait'
 const drift = 10 * 60_000
 
 /**
- * Whatever the server makes from now on is newer than this. It is the latest time that the server has told; the clock of
- * the device, which may be wrong, serves only a user without conversations.
+ * Gives a time that is older than everything the server creates from now on. It is the latest time received
+ * from the server; the device's clock, which may be wrong, is used only if the user has no conversations.
  */
 export const latestTime = ({ chatThreadGroupsStore }: Root): number =>
   Math.max(0, ...chatThreadGroupsStore.map((group) => group.last_message_timestamp)) || Date.now() - drift
 
-/** Something about a patient that the server must get once: a case, a card, a referral. */
+/** A record about a patient that the server must create only once: a case, a card or a referral. */
 export interface Deed<Form extends object, Mark, Made> {
-  /** "case": names what is kept in the browser. */
+  /** Part of the storage key, for example "case". */
   kind: string
-  /** Tells what is there before a try, by uids or by the server's clock. */
+  /** Describes what exists before an attempt, by uids or by the server's clock. */
   mark(root: Root, form: Form): Mark
-  /** What the server has made of exactly this form since then, if anything. */
+  /** Finds what the server has created from exactly this form since the mark. */
   find(root: Root, form: Form, mark: Mark): Promise<{ made?: Made; error?: string }>
-  /** What the user is told when the page ended too soon, as markup; nothing when all is there. */
+  /** Gives the message for a page that closed too early, as markup; undefined if everything was created. */
   missing(root: Root, form: Form, made?: Made): string | undefined
-  /** Where the rest can be sent. Otherwise that is the page on which the form was written. */
+  /** The page on which the user can send the rest. By default, it is the page of the form. */
   pathOf?(made: Made): string
 }
 
@@ -52,7 +52,7 @@ const read = <T = AnyTry>(name: string) => persist.user.obfuscation.getItem<T | 
 const write = (name: string, entry: AnyTry) => persist.user.obfuscation.setItem(name, entry)
 const forget = (name: string) => persist.user.removeItem(name)
 
-/** So long after a lost answer the same form means the same thing; later it is about another patient (ms). */
+/** How long after a lost answer the same form counts as a repetition (ms). */
 const memory = 15 * 60_000
 const isRecent = (name: string) => Date.now() - Number(name.split(':')[2]) < memory
 
@@ -61,7 +61,7 @@ export const hasUntold = (): boolean => namesOf(prefix).some((name) => !read(nam
 
 export const forgetTries = (): void => namesOf(prefix).forEach(forget)
 
-/** Stays until it is put away, and leads to where it can be mended. */
+/** Shows an error that stays until the user closes it, with a link to the page for sending again. */
 export const tellUnsent = (root: Root, text: string, path: string) =>
   root.$toaster.error(text, {
     duration: null,
@@ -79,25 +79,25 @@ export const tellUnsent = (root: Root, text: string, path: string) =>
   })
 
 /**
- * Keeps what is sent in the browser until the server has answered. After a lost answer, the same form is sent again only
- * if the server does not have it; a changed form is something new. When the page ended too soon, the next one tells the
- * user.
+ * Makes a sender that lets the server create a record only once. It stores each form in the browser until the
+ * server has answered. After a lost answer, the same form is sent again only if the server does not have it;
+ * a changed form is a new record. If the page closes too early, the next page tells the user.
  */
 export function once<Form extends object, Mark, Made>(deed: Deed<Form, Mark, Made>) {
   type Kept = Try<Form, Mark>
   const begin = `${prefix}${deed.kind}:`
 
-  /** `act` gets what an earlier try has made. */
+  /** Sends a form with `act`, which gets what an earlier attempt has created. */
   function send<R extends Envelope>(root: Root, fields: Form, act: (made?: Made) => Promise<R>): Promise<R> {
     const isHere = stayAt(root)
-    // What the user writes while this is on its way is not what was sent.
+    // Copies the form, because the user may change it while it is being sent.
     const form = JSON.parse(JSON.stringify(fields)) as Form
     for (const old of namesOf(prefix)) if (!isRecent(old) && read(old)?.isTold) forget(old)
     const isSame = (one: string) => isRecent(one) && !anyDifference(read(one)?.form, form)
     const before = namesOf(begin).find(isSame)
     const lost = before && read<Kept>(before)
     const name = begin + nextSendKey()
-    // Before anything is awaited: without a line the page may end first.
+    // Stores the form before the first `await`, because the page may close at any time.
     write(name, { form, mark: lost ? lost.mark : deed.mark(root, form), path: window.location.pathname })
     if (before) forget(before)
 
@@ -140,7 +140,7 @@ export function once<Form extends object, Mark, Made>(deed: Deed<Form, Mark, Mad
 
   return {
     send,
-    /** Tells what became of those whose page has ended. Gives whether the server has answered. */
+    /** Tells the user about forms whose page closed too early. Gives false if the server did not answer. */
     async tellOfLeft(root: Root): Promise<boolean> {
       const answers = await Promise.all(namesOf(begin).map((name) => ifLeft(name, () => tellOf(root, name))))
       return !answers.includes(false)

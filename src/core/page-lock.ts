@@ -1,11 +1,11 @@
-/** Holds the name for as long as the work goes on and its page lives, however that ends. */
+/** Holds a lock until the work settles or the page closes. */
 export function holdLock(name: string, work: Promise<unknown>): void {
   const isOver = work.catch(() => {})
-  // Pages that came over plain HTTP have no locks.
+  // Pages loaded over plain HTTP have no locks.
   navigator.locks?.request(name, () => isOver).catch(() => {})
 }
 
-/** Gives nothing when a page is still at it. */
+/** Runs `look` unless a page still holds the lock. */
 export const ifLeft = async <T>(name: string, look: () => Promise<T>): Promise<T | undefined> =>
   navigator.locks
     ? navigator.locks.request(name, { ifAvailable: true }, (lock) => (lock ? look() : undefined))

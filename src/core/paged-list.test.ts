@@ -22,7 +22,7 @@ function setUp() {
   return { states, answers, ask }
 }
 
-it('gives every asker the page of its own query, and asks once for it', async () => {
+it('gives every caller the page of its own query, and requests it once', async () => {
   const { answers, ask } = setUp()
   const [mine, same, other] = [
     ask({ tag: 'a', archived: false }),
@@ -41,7 +41,7 @@ it('gives every asker the page of its own query, and asks once for it', async ()
   expect(answers).toHaveLength(2)
 })
 
-it('tells of a failure and asks again the next time', async () => {
+it('gives the error of a failed request, and sends it again the next time', async () => {
   const { answers, ask } = setUp()
   const failed = ask({})
   answers[0]!({ ...page(), error: 'Lost' })

@@ -1,14 +1,14 @@
 import { isPlainObj } from './list'
 import type { Envelope } from './protocol/envelope'
 
-/** What the list that asked for a page gets. */
+/** One page of a list. */
 export interface Page<Cursor extends object, Key = string> {
   /** The keys of the page's records, in the server's order. */
   keys: Key[]
   hasMore: boolean
   /** Where the next page begins (`filters.olderThan`); empty after an empty page. */
   lastLoaded: Partial<Cursor>
-  /** Why the page could not be loaded. Such a page is not kept: asking again sends again. */
+  /** Why the page could not be loaded. A failed page is not cached. */
   error?: string
 }
 
@@ -18,7 +18,7 @@ export type LoadStates<Cursor extends object, Key = string> = Record<
   Page<Cursor, Key> & { params: object }
 >
 
-/** The same text for the same query, whatever the order of its fields. */
+/** Gives the same text for equal queries, whatever the order of their fields. */
 const queryId = (query: object) =>
   JSON.stringify(query, (_key, value: unknown) =>
     isPlainObj(value)
@@ -35,10 +35,9 @@ const loadsInto = (states: object) => {
 }
 
 /**
- * One page of a list, for the query that was asked: from `states` when it was
- * loaded before, together with others that wait for the same query, else by `load`,
- * which asks the server and stores the records. `forceFetch` always asks anew;
- * an older answer that comes later then leaves the page alone.
+ * Gives one page of a list: from `states` if it was loaded before, from a running request for the same query,
+ * or by `load`, which asks the server and stores the records. `forceFetch` always sends a new request; the
+ * result of an older one is then not cached.
  */
 export async function loadPage<Cursor extends object, Key>(
   states: LoadStates<Cursor, Key>,
@@ -63,7 +62,7 @@ export async function loadPage<Cursor extends object, Key>(
   }
 }
 
-/** The page that an answer of the server holds. */
+/** Converts a reply of the server to a page. */
 export function pageOf<T, Cursor extends object, Key>(
   reply: Envelope<T[]>,
   keyOf: (item: T) => Key,

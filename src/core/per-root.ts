@@ -2,8 +2,8 @@ import { toRaw } from 'vue'
 import type { Root } from './root'
 
 /**
- * What a slice keeps for each root and no view follows: queues, timers, marks.
- * Kept beside a store's list, it begins anew when sign-out replaces the list.
+ * Gives a function that makes a value once for each root. For state that no view follows, such as timers.
+ * With `besides`, the value belongs to another object, such as a store's list, which sign-out replaces.
  */
 export function perRoot<T>(
   make: (root: Root) => T,
@@ -22,17 +22,17 @@ export function perRoot<T>(
 
 const stays = perRoot(() => ({ current: {} }))
 
-/** Stands for the stay of one person at the page: whoever signs in next has another one. */
+/** Gives an object that stands for the current user's time on this page. The next user gets another one. */
 export const userAt = (root: Root): object => stays(root).current
 
-/** Tells later whether the person who is here now still is. */
+/** Gives a function that tells whether the user is still the same as now. */
 export function stayAt(root: Root): () => boolean {
   const user = userAt(root)
   return () => userAt(root) === user
 }
 
-/** To be called when nothing of the last user is left in the stores. */
+/** Called at sign-out when the stores no longer hold data of the last user. */
 export const nextUser = (root: Root): void => void (stays(root).current = {})
 
-/** As `perRoot`, but it begins anew for whoever signs in next. */
+/** Like `perRoot`, but the value is made anew for the next user. */
 export const perUser = <T>(make: (root: Root) => T): ((root: Root) => T) => perRoot(make, userAt)

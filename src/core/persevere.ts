@@ -5,14 +5,14 @@ import { wait } from './wait'
 
 const [firstPause, longestPause] = [1000, 60_000]
 
-/** How often something that one screen shows is asked for again by itself. */
+/** How often a refused request of a screen is repeated. */
 export const furtherTimes = 5
 
-/** Pages that were refused together do not come back together. */
+/** Gives the next pause (ms), with a random part so that pages do not repeat at the same moment. */
 const pauseAfter = (refusals: number) =>
   Math.min(firstPause * 2 ** (refusals - 1), longestPause) * (1 + Math.random() / 4)
 
-/** After a refusal: asks again, after pauses that grow, until `ask` gives true or nobody wants it any more. */
+/** Repeats a refused request after growing pauses, until `ask` gives true or `isWanted` gives false. */
 export async function askAgain(
   ask: () => Promise<boolean>,
   isWanted: () => boolean,
@@ -24,7 +24,7 @@ export async function askAgain(
   }
 }
 
-/** For what somebody waits for: one refusal says nothing yet. A lost line is told at once. */
+/** Sends a request and repeats it once after a refusal. A lost connection is reported at once. */
 export async function askTwice<R extends { error?: unknown }>(ask: () => Promise<R>): Promise<R> {
   const reply = await ask()
   if (!reply.error || isLostReply(reply)) return reply
@@ -32,7 +32,7 @@ export async function askTwice<R extends { error?: unknown }>(ask: () => Promise
   return ask()
 }
 
-/** Asks at once, and after a refusal again as above. Settles with whether the first answer was a success. */
+/** Sends a request and repeats it after refusals. Resolves with whether the first attempt succeeded. */
 export async function insist(
   ask: () => Promise<boolean>,
   isWanted: () => boolean,
@@ -43,7 +43,7 @@ export async function insist(
   return isAnswered
 }
 
-/** Loads what the frame cannot do without: on each connection, again and again until it is there. */
+/** Loads data that every page needs: on each connection, with repetitions until it succeeds. */
 export function loadOnConnection(root: Root, load: () => Promise<{ error?: unknown } | void>): void {
   let connections = 0
   root.when(root, 'connected', () => {

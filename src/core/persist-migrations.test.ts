@@ -9,7 +9,7 @@ async function freshPage() {
 beforeEach(() => localStorage.clear())
 
 describe('entries of older versions', () => {
-  it('move to their current names, once a page', async () => {
+  it('move to their current names, once per page', async () => {
     const { persist, patchGeneralData, patchUserData } = await freshPage()
     const old = {
       _qox__userObj: '{"user_uid":"amelia","user_attr":{"a":1},"token":""}',
@@ -44,7 +44,7 @@ describe('entries of older versions', () => {
     expect(localStorage.getItem('last-known-hash')).toBe('later')
   })
 
-  it('stay while the new ones can not be written', async () => {
+  it('stay if the new ones cannot be written', async () => {
     const { PersistTool, persist, patchGeneralData, patchUserData } = await freshPage()
     localStorage.setItem('_qox__userObj', '{"user_uid":"amelia","token":"t"}')
     localStorage.setItem('_patientDraft:amelia', '{"name":"Harold"}')

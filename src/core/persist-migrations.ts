@@ -3,7 +3,7 @@ import { PersistTool, persist } from './persist'
 /** Entries of older versions of the client, whose names carried no prefix. */
 const unprefixed = new PersistTool()
 
-/** Moves an entry from its older name to its current one; the old one stays when the new one can't be written. */
+/** Moves an entry from its old name to its current one. The old one stays if the new one can't be written. */
 export function persistPatch(
   oldKey: string,
   newKey: string,

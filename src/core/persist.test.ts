@@ -34,12 +34,12 @@ describe('the persist tool', () => {
     expect(new TextDecoder().decode(new TextEncoder().encode(stored))).toBe(stored)
   })
 
-  it('reads a build hash of digits as the text that it is', () => {
+  it('reads a build hash of digits as text with `raw`', () => {
     persist.setItem('lastHash', '123456789')
     expect(persist.getItem('lastHash', null, { raw: true })).toBe('123456789')
   })
 
-  it('keeps one user from the entries of another, and nothing without a user', () => {
+  it('separates the entries of users, and stores nothing without a user', () => {
     persist.user.setItem('darkMode', 'always')
     persist.user = 'amelia'
     persist.user.setItem('darkMode', 'never')
@@ -57,7 +57,7 @@ describe('the persist tool', () => {
     expect(persist.getItem('updaterPressed')).toBeNull()
   })
 
-  it('tells what another page writes, until the listener goes', () => {
+  it('reports what another page writes, until the listener is removed', () => {
     const heard = vi.fn()
     persist.on(' a, b ,,c', heard)
     otherPageWrites('🧭 b', '"new"')
@@ -68,12 +68,12 @@ describe('the persist tool', () => {
     otherPageWrites('🧭 b', '1')
     otherPageWrites('🧭 c', '1')
     expect(heard).toHaveBeenCalledTimes(2)
-    // It has cleared everything.
+    // The other page has cleared the storage.
     otherPageWrites(null, null)
     expect(heard).toHaveBeenCalledTimes(3)
   })
 
-  it('survives a storage that is full or refused', () => {
+  it('does not throw if the storage is full or refused', () => {
     vi.spyOn(console, 'error').mockImplementation(() => {})
     const refuse = () => {
       throw new DOMException('refused')

@@ -1,5 +1,5 @@
 export interface PersistOptions {
-  /** Where calls go that choose no storage; local storage when not given. */
+  /** The storage for calls that choose none; local storage by default. */
   engine?: Storage
   prefix: string
   suffix: string
@@ -11,7 +11,7 @@ export interface PersistOptions {
   deobfuscate(text: string, amount: number): string
 }
 
-/** Options of one call; the storage itself stands under its name. */
+/** Options of one call. `localStorage` or `sessionStorage` chooses the storage. */
 export interface PersistCall {
   localStorage?: Storage
   sessionStorage?: Storage
@@ -43,7 +43,7 @@ const shift = (text: string, amount: number): string => {
   return shifted
 }
 
-/** By full key, for all stores of the page. */
+/** Listeners by full key, for all stores of the page. */
 const listeners = new Map<string, Map<PersistListener, (event: StorageEvent) => void>>()
 let isListening = false
 
@@ -51,7 +51,7 @@ const listen = () => {
   if (isListening) return
   isListening = true
   window.addEventListener('storage', (event) => {
-    // Without a key, everything has gone.
+    // An event without a key means that the storage was cleared.
     const concerned = event.key === null ? [...listeners.values()] : [listeners.get(event.key)]
     for (const notify of concerned.flatMap((known) => [...(known?.values() ?? [])])) notify(event)
   })
@@ -65,7 +65,7 @@ const names = (keys: string) =>
 
 /** Browser storage with composed keys and JSON values. Reads and writes never throw. */
 export class PersistTool {
-  /** Instead of options: a store that keeps nothing. */
+  /** Passed instead of options, makes a store that keeps nothing. */
   static readonly AS_NOOP = 'noop'
   static readonly OBFUSCATION = 'obfuscation'
 
@@ -90,7 +90,7 @@ export class PersistTool {
       console.warn('PersistTool only supports synchronous apis like localStorage and sessionStorage')
   }
 
-  /** Looked up at each use: a browser may refuse its storage altogether. */
+  /** Read at each use, because access throws if the browser forbids storage. */
   get engine(): Storage {
     return this.options.engine ?? window.localStorage
   }
@@ -108,7 +108,7 @@ export class PersistTool {
     return this.isNoop ? undefined : fullKey.slice(prefix.length, fullKey.length - suffix.length)
   }
 
-  /** Gives the full key when the value was stored; no value removes the entry. */
+  /** Gives the full key if the value was stored. Null or undefined removes the entry. */
   setItem(key: string, value: unknown, opts: PersistCall = {}): string | undefined {
     if (value === null || value === undefined) return this.removeItem(key, opts)
     const fullKey = this.fullKey(key)
@@ -131,7 +131,7 @@ export class PersistTool {
     return this.decode(this.read(key, opts), opts) ?? fallback
   }
 
-  /** What stands in a stored text, such as those that a listener gets. */
+  /** Gives the value of a stored text, such as those that a listener gets. */
   decode(stored: string | null, { mode, raw }: PersistCall = {}): unknown {
     if (stored === null) return null
     const { deobfuscate, secret } = this.options
@@ -164,7 +164,7 @@ export class PersistTool {
     }
   }
 
-  /** The same store for sensitive entries: they are not readable at a glance. That is no encryption. */
+  /** The same store with scrambled entries, not readable at a glance. This is not encryption. */
   get obfuscation(): Pick<PersistTool, 'setItem' | 'getItem' | 'removeItem'> {
     const mode = PersistTool.OBFUSCATION
     return {
@@ -175,7 +175,7 @@ export class PersistTool {
     }
   }
 
-  /** Hears what other pages of this origin write to the comma-separated keys. */
+  /** Calls back when another page of this origin writes one of the comma-separated keys. */
   on(keys: string, callback: PersistListener): void {
     if (this.isNoop) return
     listen()
@@ -190,7 +190,7 @@ export class PersistTool {
     }
   }
 
-  /** Without a callback all of a key's go, without keys those of every stored key. */
+  /** Without a callback, removes all listeners of the keys; without keys, those of every stored key. */
   off(keys?: string, callback?: PersistListener): void {
     if (this.isNoop) return
     const fullKeys = keys === undefined ? this.getKeys() : names(keys).map((key) => this.fullKey(key)!)
@@ -235,7 +235,7 @@ class GlobalPersist extends PersistTool {
     return this.bound
   }
 
-  /** Binds the store to a user uid, nothing unbinds it. */
+  /** Binds the store to a user's uid; null or undefined unbinds it. */
   set user(uid: string | null | undefined) {
     this.bound = new PersistTool(uid ? { prefix: '👤 ', suffix: `:${uid}` } : PersistTool.AS_NOOP)
   }

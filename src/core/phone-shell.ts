@@ -18,7 +18,7 @@ export interface PhoneFiles {
   chooseDocument(mime: string): Promise<{ name?: string; mime: string; size: number; path: string }[]>
   /** The content in base64. */
   read(path: string): Promise<string>
-  /** Begins a new file among the phone's documents, with content in base64; gives its address. */
+  /** Creates a file among the phone's documents, with content in base64; gives its address. */
   write(name: string, content: string): Promise<string>
   /** Adds content in base64 to that file. */
   append(name: string, content: string): Promise<void>
@@ -30,13 +30,13 @@ type Permission = 'granted' | 'denied' | 'prompt'
 export interface PhonePush {
   permission(): Promise<Permission>
   askPermission(): Promise<Permission>
-  /** Asks for the device's push token; the listener hears it. */
+  /** Requests the device's push token, which the handler of `onRegistration` gets. */
   register(): Promise<void>
   onRegistration(handler: (token: string) => void, failed: (failure: unknown) => void): Promise<void>
-  /** Somebody tapped a notification; the data is the server's. */
+  /** Called when the user taps a notification; the data comes from the server. */
   onTap(handler: (data: unknown) => void): Promise<void>
   removeListeners(): Promise<void>
-  /** Takes all notifications out of the system's list. */
+  /** Removes all notifications from the system's list. */
   clearDelivered(): Promise<void>
   /** Android only: each sound has a channel of its own. */
   channels?: {
@@ -54,7 +54,7 @@ export interface KeyboardHandlers {
   didHide(): void
 }
 
-/** Metres per square second, gravity included. */
+/** Acceleration in metres per second squared, gravity included. */
 export interface Movement {
   x: number
   y: number
@@ -67,18 +67,18 @@ export interface Movement {
 export interface PhoneShell {
   platform: 'ios' | 'android'
   appInfo(): Promise<{ version: string }>
-  /** What the server wants to know of the phone that it sends notifications to. */
+  /** Describes the phone to the server, which sends notifications to it. */
   describeDevice?(): Promise<{ uuid: string; platform: string; version: string; model: string }>
-  /** The app goes to the background, and comes back. */
+  /** Called when the app goes to the background ("pause") or comes back ("resume"). */
   on(event: 'pause' | 'resume', handler: () => void): void
-  /** The system opens one of the app's addresses. */
+  /** Called when the system opens an address of the app. */
   onUrlOpen(handler: (url: string) => void): void
-  /** Takes the place of earlier listeners. */
+  /** Replaces earlier handlers. */
   followKeyboard(handlers: KeyboardHandlers): Promise<void>
-  /** Gives what ends it. */
+  /** Gives a function that ends it. */
   watchMovement?(handler: (movement: Movement) => void): () => void
   push: PhonePush
-  /** An HTTP request that is bound by no web view's origin rules. */
+  /** Sends an HTTP request that the web view's origin rules do not apply to. */
   request(options: {
     url: string
     method?: string
@@ -87,16 +87,16 @@ export interface PhoneShell {
     data?: unknown
   }): Promise<{ status: number; data: unknown }>
   hideSplashScreen(): void
-  /** Brings new versions of the client without the shop. */
+  /** Installs new versions of the client without the app store. */
   liveUpdate?: {
     setChannel(name: string): Promise<void>
-    /** This version has started well; gives what the shell knows about it. */
+    /** Tells the shell that this version has started; gives what the shell knows about it. */
     ready(): Promise<unknown>
   }
   files: PhoneFiles
   /**
-   * Opens somebody else's page over the app: a white bar to close it, no address, no zoom, and the phone's own
-   * back button does nothing. `onExit` is called however it closes.
+   * Opens an external page over the app: a white bar to close it, no address, no zoom, and the phone's back
+   * button does nothing. `onExit` is called in every case when it closes.
    */
   openBrowser(url: string, onExit: () => void): { close(): void }
   /** Hands a file to another app; fails with "Share canceled" when none is chosen. */
@@ -107,7 +107,7 @@ export interface PhoneShell {
     startAudioService(): Promise<void>
     stopAudioService(): Promise<void>
   }
-  /** Dresses the status bar for a light or dark page; a colour fills the bars around the page. */
+  /** Sets the status bar for a light or dark page; `color` fills the bars around the page. */
   setBars(scheme: 'light' | 'dark', color?: string): void
   /** iOS only: also shows the bar above the keyboard. */
   setKeyboard(look: 'default' | 'light' | 'dark'): void

@@ -5,7 +5,7 @@ const plain = (value: unknown) => toRaw(unref(value))
 const isObject = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
-/** A copy that shares nothing with its source and of which nobody is told. Only for lists and records. */
+/** Gives a deep copy without reactivity. Only for lists and records. */
 export function deepToRaw<T>(value: T): T
 export function deepToRaw(value: unknown): unknown {
   if (isRef(value)) return deepToRaw(value.value)
@@ -16,8 +16,8 @@ export function deepToRaw(value: unknown): unknown {
 }
 
 /**
- * Whether two values hold the same, whatever the order of their fields. One that is undefined is none, as for the
- * server. A view that compares follows both.
+ * Whether two values have equal content, whatever the order of their fields. An undefined field counts as
+ * missing, because the server does not get it. A view that compares follows both values.
  */
 export function isSame(one: unknown, other: unknown): boolean {
   const a = unref(one)

@@ -10,7 +10,7 @@ afterEach(() => void vi.useRealTimers())
 
 const person = (uid: number, first_name?: string): Partial<KnownUser> => ({ user_uid: `${uid}`, first_name })
 
-/** Asks for 700 people, whom the server tells as "answered". */
+/** Requests 700 people, whom the server names "answered". */
 async function ask(meanwhile: (page: ReturnType<typeof testRoot>) => void) {
   const page = testRoot({ slices: [_users], members: { myTeams: [] } })
   page.push('update-contact', person(600, 'pushed'))
@@ -28,7 +28,7 @@ async function ask(meanwhile: (page: ReturnType<typeof testRoot>) => void) {
   return { ...page, ...late, stored, storing }
 }
 
-it('leaves out what has been pushed since, also while a long answer is stored, and tells what is to be asked again', async () => {
+it('skips records that were pushed since the request, also while the answer is stored, and lists those to request again', async () => {
   const { push, stored, storing, isOvertaken, partly } = await ask(({ push }) => {
     push('update-contact', person(10, 'pushed'))
     push('update-contact', person(11))
@@ -46,7 +46,7 @@ it('leaves out what has been pushed since, also while a long answer is stored, a
   expect(partly()).toEqual(['11', '650'])
 })
 
-it('gives nothing to the next user, also between two pieces', async () => {
+it('stores nothing for the next user, also between two pieces', async () => {
   const gone = await ask(({ root }) => forgetUser(root))
   expect([gone.reply.data, gone.stored]).toEqual([undefined, []])
   const { root, stored, storing } = await ask(() => {})

@@ -10,7 +10,7 @@ import { isSame } from './plain'
 import type { Root } from './root'
 import { lostReply } from './socket'
 
-/** What the server tells of both when it is asked and by itself, and what tells one from another. */
+/** The records that the server both pushes and sends as answers, with the function that gives their key. */
 const keys = {
   user: (user: Partial<KnownUser>) => user.user_uid!,
   contact: (uid: string) => uid,
@@ -48,17 +48,17 @@ const about =
       .filter(Boolean)
       .map((record) => ({ kind, key: keyOf(kind, record), isWhole: isWhole(record as Told<K>) }))
 
-/** Nothing of the record is partly, or nothing is left of it. */
+/** For pushes that hold the whole record, or remove it. */
 const whole = <K extends Kind>(kind: K) => about(kind, () => true)
 const part = <K extends Kind>(kind: K) => about(kind, () => false)
 
-/** Nobody asks for the same, or the store that does has its own order. */
+/** These pushes cannot be overwritten by an older reply. */
 const nothing = (): News[] => []
 
-/** Of which records each push tells. A new push must be entered, or an older answer would undo it. */
+/** The records that each push changes. A push that is missing here can be undone by an older answer. */
 const newsIn: { [N in PushName]: (data: Pushes[N]) => News[] } = {
   'sessions-expired': nothing,
-  // Of the own user also this page changes single fields.
+  // The store of the own user compares single fields itself, because this page changes them, too.
   'update-user': nothing,
   'user-settings-update': part('settings'),
   'add-contact': nothing,
@@ -70,17 +70,17 @@ const newsIn: { [N in PushName]: (data: Pushes[N]) => News[] } = {
   'direct-notify': nothing,
   'push-notify': nothing,
   'reregister-push-service': nothing,
-  // Messages are numbered, and their threads compare.
+  // Threads keep the later version of each message themselves.
   'new-chat-message': nothing,
   'updated-chat-message': nothing,
   'new-team-message': nothing,
   'updated-team-message': nothing,
   'new-chat-group': (group) => [
     ...about('group', (one) => !!one.members)(group),
-    // It also tells when their cases were last talked about.
+    // The push also changes the time of the last message about its cases.
     ...part('case')(group?.case_keys ?? []),
   ],
-  // Nobody reads backwards: the later mark stays.
+  // Chat groups keep the later read time themselves.
   'chat-last-read': nothing,
   'team-message-last-read': nothing,
   'patient-push': whole('patient'),
@@ -93,7 +93,7 @@ const newsIn: { [N in PushName]: (data: Pushes[N]) => News[] } = {
   'team-push': whole('team'),
   'team-user-context-push': part('team'),
   'team-labels-update': whole('teamLabels'),
-  // The only way in which they come.
+  // These settings come only as pushes.
   'team-user-settings': nothing,
   'case-push': about('case', (item) => !!item.subject),
   'rtc-sync-call': whole('call'),
@@ -107,7 +107,7 @@ const newsIn: { [N in PushName]: (data: Pushes[N]) => News[] } = {
   'sent-guest-upgrade-user-uids': nothing,
 }
 
-/** The numbers of the last push that told of a record, and of the last that told all of it. */
+/** The number of the last push about a record, and of the last push that held all of it. */
 interface Mark {
   latest: number
   whole: number
@@ -122,7 +122,7 @@ function marksOf(root: Root, kind: Kind) {
   return known
 }
 
-/** One record that cannot be read must not keep away the others. */
+/** Passes records to `take`, after a failure one by one, so that the others are still stored. */
 function handOver<T>(records: T[], take: (records: T[]) => unknown): void {
   try {
     take(records)
@@ -132,7 +132,7 @@ function handOver<T>(records: T[], take: (records: T[]) => unknown): void {
   }
 }
 
-/** Hands a push to the store that it concerns, which thereby knows better than older answers. */
+/** Passes a push to its store and notes its records, so that older answers do not overwrite them. */
 export function takePush<N extends PushName>(root: Root, name: N, data: Pushes[N]): void {
   const told = toldTo(root)
   const number = ++told.count
@@ -146,8 +146,8 @@ export function takePush<N extends PushName>(root: Root, name: N, data: Pushes[N
 }
 
 /**
- * Sends a change, and shows it when it is done: the push that tells of it may still be on its way. Once `read` gives
- * something else than before, one has come, and knows better, also when a later one has changed it back.
+ * Sends a change and calls `show` after a success, because the push with the change may come later. If the
+ * result of `read` has changed meanwhile, the push has already come and `show` is not called.
  */
 export async function sendChange<R extends Envelope>(
   root: Root,
@@ -167,19 +167,19 @@ export async function sendChange<R extends Envelope>(
 type RecordOf<R> = R extends { data?: infer D } ? (D extends (infer T)[] ? T : NonNullable<D>) : never
 
 interface Answer<K extends Kind, R> {
-  /** As it came; a lost one when the user has gone meanwhile. */
+  /** The server's reply, or a lost reply if the user has signed out meanwhile. */
   reply: R
-  /** A push has told of the record since it was asked for, and knows better. */
+  /** Whether a push has changed the record since the request, so that the answer is outdated. */
   isOvertaken(record: Named<K>): boolean
-  /** Of these, or of all records, those of which only parts were pushed: they must be asked for again. */
+  /** Gives the keys, among these or all, that were pushed only in part and must be requested again. */
   partly(among?: Named<K>[]): string[]
-  /** Hands over the records that are still current, piece by piece. */
+  /** Passes the records that are not outdated to `take`, in pieces. */
   store(take: (records: RecordOf<R>[]) => unknown): Promise<void>
 }
 
 /**
- * Asks for records. The answer may be older than pushes that come before it: what they told of
- * is not stored again.
+ * Requests records. The answer may be older than pushes that arrive before it: records that these have
+ * changed are not stored again.
  */
 export async function askFor<K extends Kind, R extends Envelope<Told<K> | Told<K>[]>>(
   root: Root,

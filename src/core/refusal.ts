@@ -2,7 +2,7 @@ import type { Envelope } from './protocol'
 
 export const sorry = 'Something went wrong.'
 
-/** What a form says whose fields tell the rest. Nothing when no field is wrong. */
+/** Gives the message of a form whose fields show the errors; undefined if no field is wrong. */
 export function fieldErrorsText(errors: Envelope['errors'] | null): string | undefined {
   const count = Object.keys(errors ?? {}).length
   if (!count) return undefined
@@ -10,8 +10,8 @@ export function fieldErrorsText(errors: Envelope['errors'] | null): string | und
 }
 
 /**
- * Every answer passes here on its way in. The server may name the wrong fields alone, which is a refusal too:
- * code that looks for `error` finds it.
+ * Adds `error` to a reply that names only the wrong fields, so that callers have to check nothing else.
+ * Applied to every reply of the server.
  */
 export function withError<T>(reply: T): T {
   const { error, errors } = reply as Envelope
@@ -20,8 +20,8 @@ export function withError<T>(reply: T): T {
 }
 
 /**
- * The refusal of a command that lacks one of its parameters; nothing when all are there.
- * The server takes an empty list of people for the sender: it must never get one.
+ * Gives an error if a parameter is missing or an empty list, otherwise undefined. The server applies a
+ * command with an empty list of people to the sender, so it must never get one.
  */
 export const refuseWithout = (...parameters: unknown[]): Envelope | undefined =>
   parameters.some((parameter) => !parameter || (Array.isArray(parameter) && !parameter.length))

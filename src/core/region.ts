@@ -6,7 +6,7 @@ import { persist } from './persist'
 
 export type Language = 'en' | 'en-us'
 
-/** Each word as the regions spell it; the invisible blanks keep browsers from taking a label for an address field. */
+/** Words that differ by region. Zero-width spaces keep browsers from seeing an address field. */
 const spellings = {
   org: ['organisation', 'organization'],
   orgs: ['organisations', 'organizations'],
@@ -36,13 +36,13 @@ const i18n = computed(() => {
   return Object.fromEntries(Object.entries(spellings).map(([key, word]) => [key, word[spelling]])) as Words
 })
 
-/** The region of the page and its words; they follow every change. */
+/** Gives the region of the page and its words, which follow every change. */
 export const useI18n = () => ({ i18n, appRegion: readonly(appRegion), appLang, apiHost: readonly(apiHost) })
 
-/** What the next page begins with. */
+/** Stores the region for the next page. */
 export const keepRegion = (): void => void persist.setItem('region', appRegion.value)
 
-/** Settles region and API host for the whole page. */
+/** Gives the functions that set region and API host for the whole page. */
 export function useI18nActions(config: Pick<Config, 'host' | 'apiHost' | 'buildInfo'>) {
   if (!config) throw new Error('Requires config object')
 

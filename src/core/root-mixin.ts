@@ -24,16 +24,15 @@ interface State {
 
 const slicesOf = perRoot((): State[] => [])
 
-/** Lets every slice begin anew for the next user, except for what is `kept`. */
+/** Resets the user's state in every slice, except for what is `kept`. */
 export function forgetUser(root: Root, kept: Partial<Root> = {}): void {
   for (const { ofUser } of slicesOf(root)) Object.assign(root, { ...ofUser?.(), ...kept })
   nextUser(root)
 }
 
 /**
- * One slice of the root store. `Contract` says what the slice adds to the root;
- * inside, `this` is the whole root `R`. How long a piece of its state lasts is said
- * where it begins: the page may stay open for the next person at the same machine.
+ * Makes one slice of the root store. `Contract` says what the slice adds to the root; inside, `this` is the
+ * whole root `R`. State in `ofUser` is reset at sign-out, because the page may stay open for the next user.
  *
  *   export const _users = rootMixin<UsersStore>()({ ofUser: …, computed: …, methods: … })
  */
@@ -46,9 +45,9 @@ export function rootMixin<Contract, R = Root>() {
   >(
     options: Hooks & {
       mixins?: object[]
-      /** The same for everybody who uses the page. */
+      /** State that stays when the user signs out. */
       ofPage?: () => { [K in OfPage]: Contract[K] }
-      /** Until the user signs out. */
+      /** State that is reset when the user signs out. */
       ofUser?: () => { [K in OfUser]: Contract[K] }
       computed?: { [K in Derived]: Computed<Contract[K]> }
       methods?: { [K in Verb]: Contract[K] }

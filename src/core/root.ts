@@ -51,7 +51,7 @@ export interface ConfigStore {
 /** The services that every component reaches as a global property. */
 export interface GlobalProperties {
   $toaster: Toaster
-  /** Removes from markup what is unsafe. */
+  /** Removes unsafe parts of markup. */
   $shtml(markup: string, options?: object): string
   $persist: typeof persist
   externalUrls: typeof externalUrls
@@ -80,11 +80,11 @@ export interface MainOnly
   registerObj?: { email: string | null }
   /** The phone app around the client. */
   deviceAppInfo?: { version: string }
-  /** Who is registering, as far as the practice system around the page knows; false outside of one. */
+  /** What the practice system around the page knows about the registering user; false outside of one. */
   pcsTopbarRegisterObj?(): Promise<Record<string, unknown> | false>
 }
 
-/** The root store as the main app and the guest app share it; of the main app's own members each may be missing. */
+/** The root store that the main app and the guest app share. Members of the main app alone may be missing. */
 export interface Root
   extends
     Instance,
@@ -124,7 +124,7 @@ export type MainRoot = Root & MainOnly & { $router: AppRouter }
 
 /** The root store, for composables and `<script setup>`. */
 export function useRoot<R extends Root = Root>(): R {
-  // `$root` shows only what the root component exposes, which is nothing for a `<script setup>` in development.
+  // `$root` shows only what the root component exposes: in development, a `<script setup>` exposes nothing.
   const root = getCurrentInstance()?.root.proxy
   if (!root) throw new Error('useRoot is called while a component is set up')
   return root as unknown as R

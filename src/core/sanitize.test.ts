@@ -64,7 +64,7 @@ it.each([
   ['https://evil.test/…1', 'https://evil.test/…1'],
   ['zozi.test/messages', 'https://evil.test/?a=1'],
   ['Results of 3.5.', 'Results of 3.5.'],
-])('no link says that it leads elsewhere, or takes the place of the client: %s', (text, shown) => {
+])('a link shows its true address and opens in a new tab: %s', (text, shown) => {
   const link = (attributes: string, words: string) =>
     `<a href="https://evil.test/?a=1" ${attributes}>${words}</a>`
   expect(sanitizeHTML(link('target="zozi" rel="opener"', text), { onlyText: true })).toBe(
@@ -72,12 +72,12 @@ it.each([
   )
 })
 
-it('is quick with a link that has an endless word', () => {
+it('handles a link with a very long word quickly', () => {
   const link = `<a href="/b">${'a'.repeat(100_000)}</a>`
   expect(sanitizeHTML(link, { onlyText: true })).toBe(link)
 })
 
-it('keeps nothing of the server’s words that could look like a part of the client', () => {
+it('removes classes and data attributes from texts of the server', () => {
   const words =
     '<b class="icon-alert" data-qe-new="x" data-id="2">Taken</b>, <a href="/b" class="button">see</a>'
   expect(serverWords(words)).toBe('<b>Taken</b>, <a href="/b">see</a>')

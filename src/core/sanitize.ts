@@ -3,19 +3,19 @@ import type { App } from 'vue'
 import { shallowRef } from 'vue'
 import { loadPatiently } from './lazy'
 
-/** The options of the sanitiser, for example `ADD_ATTR: ['target']`, and: */
+/** The options of DOMPurify, for example `ADD_ATTR: ['target']`, and those of the client. */
 export interface SanitizeOptions extends Config {
-  /** False for markup that holds what users wrote: nothing in it may act as one of the client's own buttons. */
+  /** False for markup with texts of users, which must not act as buttons of the client. */
   allowActions?: boolean
-  /** For questions that have a checkbox in them. */
+  /** Allows checkboxes, for dialogs that contain one. */
   allowCheckboxes?: boolean
-  /** For what people write to each other: words and links, nothing that could look like a part of the client. */
+  /** For texts of users: allows words and links, but nothing that could look like a part of the client. */
   onlyText?: boolean
-  /** Keeps pictures that the page itself holds, `blob:` addresses. */
+  /** Keeps pictures with `blob:` addresses, which the page itself holds. */
   allowLocalImages?: boolean
 }
 
-/** What the client's own click handlers look for. */
+/** The attributes that the client's click handlers react to. */
 const actionAttributes = [
   'data-action',
   'data-source',
@@ -28,12 +28,12 @@ const actionAttributes = [
   'data-thread-tool-edit',
 ]
 
-/** Whoever reads a refusal must not take a part of it for one of the client, and enter a password there. */
+/** Elements that could imitate a form of the client and ask the user for a password. */
 const controls = 'button datalist dialog fieldset form optgroup option output select style textarea'.split(
   ' ',
 )
 
-/** What a message may hold, whoever sent it. The marks are those of the server's fragments and of formatted text. */
+/** What a message may contain: the markup of formatted text and of the server's fragments. */
 const textOnly: Config = {
   ALLOWED_TAGS:
     'a b br code del div em h1 h2 h3 h4 h5 h6 hr i ins li mark ol p pre s small span strong sub sup u ul'.split(
@@ -46,31 +46,31 @@ const textOnly: Config = {
 const textMark =
   /^(?:icon-[\w-]+|type-label|referral|handover|normal|high|urgent|strike|hn|block|code-highlight)$/i
 
-/** Stands in a word that reads like the address of a page or of a person. */
+/** Matches a word that looks like the address of a page or of a person. */
 const address =
   /:\/\/|www\.|(?<![\w-])[\w-]+\.[\w-]+\.[a-z]{2,}|\w\.(?:(?:com|org|net|edu|gov|info|health|app|au|nz|uk|eu)\b|[a-z]{2,}\/)/i
 
-/** Whoever reads an address in a link must not be led to another one. */
+/** Replaces an address in a link's text by the true one, so that a link cannot hide where it leads. */
 function showTrueAddress(link: HTMLAnchorElement) {
   const place = link.host || link.pathname
   const isTrue = (word: string) => {
     const shown = word.replace(/^(?:https?:)?\/\//i, '')
     return shown.startsWith(place) && /^(?:$|[/?#…])/.test(shown.slice(place.length))
   }
-  // Marks that nobody sees could stand in an address.
+  // Removes invisible characters, which could hide an address.
   const text = link.textContent.replace(/\p{Cf}/gu, '')
   const told = text.replace(/\S+/g, (word) => (address.test(word) && !isTrue(word) ? link.href : word))
   if (told !== text) link.textContent = told
 }
 
-/** The page that a link leads to can't put another one in the place of the client, like a false sign-in page. */
+/** Opens external links in a new tab, so that they cannot replace the client by a false sign-in page. */
 function openBeside(link: HTMLAnchorElement) {
   if (link.host === window.location.host) return
   link.target = '_blank'
   link.rel = 'noopener nofollow'
 }
 
-/** The library is heavy and the first screen does without it. */
+/** Loaded later, because the library is large and the first screen does not need it. */
 const sanitizer = shallowRef<DOMPurify>()
 let loading: Promise<void> | undefined
 
@@ -91,7 +91,7 @@ async function load() {
     }
   })
   loaded.addHook('afterSanitizeAttributes', (element, _, config) => {
-    // Any other would take what somebody types.
+    // Turns every input into a checkbox, because other types could take what the user types.
     if (element.nodeName === 'INPUT') element.setAttribute('type', 'checkbox')
     if ((config as SanitizeOptions).onlyText && element.nodeName === 'A' && element.hasAttribute('href')) {
       const link = element as HTMLAnchorElement
@@ -102,7 +102,7 @@ async function load() {
   sanitizer.value = loaded
 }
 
-/** Called once the page has nothing more urgent to do, or when the first markup comes. Whether it is there now. */
+/** Loads the sanitiser when the page is idle or the first markup comes. Gives whether it is loaded. */
 export const loadSanitizer = async (): Promise<boolean> => {
   await (loading ??= load().catch((failure) => {
     loading = undefined
@@ -113,10 +113,10 @@ export const loadSanitizer = async (): Promise<boolean> => {
 
 const bareTags = /<\/?(?:b|br|div|em|i|p|small|span|strong)>/g
 
-/** Tags that can do nothing: most markup of the client's own has no others. */
+/** Harmless tags. Most of the client's own markup has no others and needs no sanitiser. */
 const plainTags = /<\/?(?:b|br|div|em|i|p|small|span|strong)>|<span data-count-item="\w*">/g
 
-/** The bare words of markup, as markup. */
+/** Gives the text of markup without its tags, as markup. */
 const wordsOf = (markup: string) => markup.replace(/<[^>]*>/g, '').replaceAll('<', '&lt;')
 
 /** Web pages, mail and phone numbers, and addresses within the client. */
@@ -125,10 +125,10 @@ const allowedLinks = /^(?:(?:https?|mailto|tel|sms):|[^a-z]|[a-z+.-]+(?:[^a-z+.\
 const isPlain = (markup: string | null | undefined, { onlyText }: SanitizeOptions = {}) =>
   !markup?.replace(onlyText ? bareTags : plainTags, '').includes('<')
 
-/** Whether nothing of this markup would be lost now. Where a control is in it, wait for `loadSanitizer` first. */
+/** Whether the markup can be shown completely now. For controls, wait for `loadSanitizer` first. */
 export const isReadyFor = (markup: string): boolean => !!sanitizer.value || isPlain(markup)
 
-/** Removes from markup what is unsafe; until the sanitiser is there, all tags. */
+/** Removes unsafe parts of markup; until the sanitiser is loaded, all tags. */
 export function sanitizeHTML(markup: string, options: SanitizeOptions = {}): string {
   if (isPlain(markup, options)) return markup ?? ''
   if (!sanitizer.value) {
@@ -148,7 +148,7 @@ export function sanitizeHTML(markup: string, options: SanitizeOptions = {}): str
   })
 }
 
-/** The server's own words, which may quote anybody: nothing in them looks or acts like a part of the client. */
+/** Sanitises a text of the server, which may quote users. Removes all classes, too. */
 export const serverWords = (markup: string): string =>
   sanitizeHTML(markup, { onlyText: true, FORBID_ATTR: ['class', 'data-qe-new'] })
 

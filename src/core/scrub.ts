@@ -1,6 +1,6 @@
 import { patientPrivacy } from './records/patients'
 
-/** What stands in a trace or a report in place of a secret or of what somebody wrote. */
+/** Replaces secrets and texts of users in traces and reports. */
 export const SCRUBBED = 'SCRUBBED'
 
 const secrets = [
@@ -53,10 +53,10 @@ const hiddenOfPatients = new Set(
   Object.entries(patientPrivacy).flatMap(([field, privacy]) => (privacy === 'hidden' ? field : [])),
 )
 
-/** These hold fields of a patient without the uid: a form, and what an entry of the log says was changed. */
+/** These objects hold fields of a patient without the uid: a form, or the changes in a log entry. */
 const patientParts = new Set(['patientObj', 'updated', 'details', 'previous'])
 
-/** These hold records, ids or, here and there, a bare text. */
+/** These hold records, ids or sometimes a plain text. */
 const mixed = new Set(['data', 'body', 'details', 'logs'])
 
 /** A uid or a case key. */
@@ -72,10 +72,10 @@ function scrubMember(owner: Record<string, unknown>, name: string, parent: strin
   if (value === null || value === undefined || typeof value === 'boolean') return value
   if (name === 'message' && owner.type === 'CASE_LOG') return value
   if (hidden.has(name) || /token$/i.test(name)) return SCRUBBED
-  // A message tells which of them were changed, from what and to what.
+  // Messages list changed identifiers in `changes`, with the old and new values.
   const holdsIdentifiers = /^(readonlyI|i)dentifiers$/.test(name) || parent === 'changes'
   if (Array.isArray(value) && holdsIdentifiers) return value.map(() => ({ label: SCRUBBED, value: SCRUBBED }))
-  // Colleagues have a name and an address, too.
+  // Records of colleagues have the same fields, which are not hidden.
   const isPatient = 'patient_uid' in owner || patientParts.has(parent)
   if (isPatient && hiddenOfPatients.has(name)) return SCRUBBED
   if (mixed.has(name)) return scrubMixed(value, name)
@@ -84,7 +84,7 @@ function scrubMember(owner: Record<string, unknown>, name: string, parent: strin
   return isFileName || value.startsWith('data:') ? SCRUBBED : scrubLinks(value)
 }
 
-/** Hides every secret and every text about a patient, at any depth and in place. */
+/** Hides every secret and every text about a patient, at any depth. Changes the value in place. */
 export function scrub<T>(value: T, name = ''): T {
   if (Array.isArray(value)) {
     for (const item of value) scrub(item, name)
@@ -102,7 +102,7 @@ const fragments = /(\/[^#\s"']*#)(?!\d+\b|force-scroll-to-bottom)[^\s"')]+/g
 
 /** Hides the codes and tokens that the links and paths of a text carry. */
 export function scrubLinks(text: string): string {
-  // Of thousands of names and labels, hardly one is a link.
+  // Most texts are no links and skip the slower expressions.
   if (!/[/?&]/.test(text)) return text
   const scrubbed = text.replace(codePaths, `$1${SCRUBBED}`).replace(queryValues, `$1${SCRUBBED}`)
   return text.includes('#') ? scrubbed.replace(fragments, `$1${SCRUBBED}`) : scrubbed

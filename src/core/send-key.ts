@@ -1,4 +1,4 @@
 let last = 0
 
-/** The client's own mark of what it sends: the time in milliseconds, and never the same twice. */
+/** Gives a unique key for a request: the time in milliseconds, raised if it was already used. */
 export const nextSendKey = (): number => (last = Math.max(Date.now(), last + 1))

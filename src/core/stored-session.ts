@@ -2,10 +2,10 @@ import { persist } from './persist'
 import type { StoredSession } from './records/own-user'
 import { wait } from './wait'
 
-/** The session that this page knows to be over, though it may still be stored. */
+/** The token of the session that has ended on this page, though it may still be stored. */
 let ended: string | undefined
 
-/** The sign-in that all tabs of this browser share. */
+/** Gives the stored session, which all tabs of this browser share. */
 export function readStoredSession(): StoredSession | null {
   const stored = persist.obfuscation.getItem<StoredSession>('lastLogin')
   if (typeof stored !== 'object' || !stored) return null
@@ -14,8 +14,8 @@ export function readStoredSession(): StoredSession | null {
 }
 
 /**
- * Stores what became of this page's session. When another tab has signed in or out
- * meanwhile, its session stays, unless this page has just signed in itself.
+ * Stores the session of this page. If another tab has signed in or out meanwhile, its session stays, unless
+ * this page has just signed in itself.
  */
 export function writeStoredSession(session: StoredSession | null, before: StoredSession | null): void {
   const token = session?.userObj?.token
@@ -34,23 +34,23 @@ function removeStored(token: string) {
   if (isStored(token)) persist.removeItem('lastLogin')
 }
 
-/** The user signs out in this tab; all others hear of it. */
+/** Removes the stored session, because the user signs out in this tab. Other tabs notice the change. */
 export function endStoredSession(token: string): void {
   ended = token
   removeStored(token)
 }
 
-/** Browsers share what is stored with a delay (ms). */
+/** How long browsers may take to share a stored value between tabs (ms). */
 const sharingTime = 1000
 
 let leaving = Promise.resolve()
 
-/** The session has ended elsewhere. Another tab may have stored the next one already, which must stay. */
+/** Removes a session that ended elsewhere. Waits first, because another tab may store the next one. */
 export function leaveStoredSession(token: string): void {
   ended = token
   if (!isStored(token)) return
   leaving = wait(sharingTime).then(() => removeStored(token))
 }
 
-/** Settles when no new page can take up the session that this one has left. */
+/** Resolves when the session that this page has left is no longer stored. */
 export const storedSessionIsLeft = (): Promise<void> => leaving

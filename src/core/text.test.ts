@@ -31,7 +31,7 @@ test.each([
   ['@مريم عبد 5 mg now', '@\u2068مريم عبد\u2069 5 mg now'],
   ['@مريم عبد الآن 5', '@مريم عبد الآن 5'],
   ['Drug\tAM\tPM\nMetformin\t\t1 g', 'Drug | AM | PM\nMetformin |  | 1 g'],
-])('in a notification each dose keeps its place: %s', (text, shown) => {
+])('a notification keeps each dose in its place: %s', (text, shown) => {
   expect(notificationText(text)).toBe(shown)
 })
 
@@ -48,6 +48,6 @@ test.each([
   ['Give 100 mg', 8, 'Give 100'],
   ['Give 100', 8, 'Give 100'],
   ['Give more', 6, 'Give m'],
-])('of "%s" no number is cut at %i', (text, length, beginning) => {
+])('"%s" is cut at %i characters, but not within a number', (text, length, beginning) => {
   expect(beginningOf(text, length)).toBe(beginning)
 })

@@ -1,4 +1,4 @@
-/** Letters that are no plain letter with a mark on it. */
+/** Letters that Unicode does not decompose into a plain letter and a mark. */
 const plainLetters: Record<string, string> = {
   æ: 'ae',
   đ: 'd',
@@ -11,7 +11,7 @@ const plainLetters: Record<string, string> = {
   '’': "'",
 }
 
-/** How names are compared with what somebody searches: "alvarez" finds "Álvarez". */
+/** Gives a text for searching, without accents and upper case: "alvarez" finds "Álvarez". */
 export const searchable = (text: string): string =>
   text
     .toLowerCase()
@@ -21,11 +21,11 @@ export const searchable = (text: string): string =>
 
 export const wordsOf = (text?: string | null): string[] => text?.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []
 
-/** For finding again what was sent: the server may have tidied its text. */
+/** Whether two texts have the same words. Finds a sent text again that the server may have tidied. */
 export const hasSameWords = (one?: string | null, other?: string | null): boolean =>
   wordsOf(one).join(' ') === wordsOf(other).join(' ')
 
-/** Emoji and the marks near them; code units from U+2000 on, as stored messages have always been tested. */
+/** Matches emoji and the symbols near them. The ranges are those used for stored messages. */
 const emoji = /[\u00a9\u00ae\u2000-\u3300]|[\ud83c-\ud83e][\udc00-\udfff]/
 const emojiMarker = '{emoji:'
 
@@ -36,11 +36,11 @@ export const processEmoji = (text: string): string =>
 export const revertEmoji = (text: string): string =>
   text.startsWith(emojiMarker) ? text.slice(emojiMarker.length, -1) : text
 
-/** The first letters of a text. A number at the cut is left out: "100 mg" must not read "10...". */
+/** Gives the beginning of a text. A number at the cut is left out: "100 mg" must not read "10...". */
 export const beginningOf = (text: string, length: number): string =>
   text.length > length ? text.slice(0, length + 1).replace(/(?:\d[\d.,/]*|[^])$/, '') : text
 
-/** Without the blanks around it. A tab at the beginning is the empty corner of a table. */
+/** Removes surrounding white space, but keeps a tab at the beginning: the empty corner of a table. */
 export const trimmed = (text = ''): string => text.replace(/^[^\S\t]+/, '').trimEnd()
 
 export const processHtmlTags = (text: string): string => text.replaceAll('<', '&lt;').replaceAll('>', '&gt;')
@@ -49,31 +49,31 @@ export const revertHtmlTags = (text: string): string => text.replace(/&lt;/gi, '
 
 const tagNames = 'a|b|br|code|del|div|em|h[1-6]|hr|i|img|ins|li|mark|ol|p|pre|small|span|strong|sub|sup|u|ul'
 
-/** What is markup in the texts of servers and teams, as the source of an expression: "<six months" is not. */
+/** A regular expression for tags in texts of servers and teams. "<six months" is not a tag. */
 export const tag = `</?(?:${tagNames})(?:\\s[^<>]*)?/?>`
 
 const markup = new RegExp(`(${tag}|&#?\\w+;)`, 'gi')
 
-/** A text that may hold markup, with every other "<" as it was written. */
+/** Gives a text with known tags and entities as markup; all other "<", ">" and "&" are escaped. */
 export const withKnownTags = (text: string): string =>
   text
     .split(markup)
     .map((part, index) => (index % 2 ? part : processHtmlTags(part.replaceAll('&', '&amp;'))))
     .join('')
 
-/** A mentioned name in such letters, with other text behind it. */
+/** A mentioned name in Arabic or Hebrew letters, with Latin text behind it. */
 const nameFromTheRight =
   /@([\p{sc=Arabic}\p{sc=Hebrew}]+(?: [\p{sc=Arabic}\p{sc=Hebrew}]+)*)(?=\P{L}*\p{sc=Latin})/gu
 
-/** A stored text where there is no markup. No dose leaves its place beside a name from the right, or in a table. */
+/** Gives a stored text without markup. Names written from right to left must not move a dose. */
 export const notificationText = (text = ''): string =>
   text === '{emoji:thumbs-up}'
     ? '👍🏼'
     : revertHtmlTags(revertEmoji(text)).replace(nameFromTheRight, '@\u2068$1\u2069').replaceAll('\t', ' | ')
 
-/** Marks of the writing direction can make an "exe" look like a "pdf". */
+/** Removes marks of the writing direction, which can make an "exe" look like a "pdf". */
 export const plainFileName = (name: string): string =>
   name.replace(/[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/g, '')
 
-/** What every text that a person sends goes through. */
+/** Prepares a text that the user sends. */
 export const processText = (text: string): string => processHtmlTags(processEmoji(text))

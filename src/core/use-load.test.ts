@@ -9,7 +9,7 @@ beforeEach(() => {
   return () => vi.useRealTimers()
 })
 
-test('what was refused comes by itself, a new connection asks again, and a closed screen never does', async () => {
+test('a refused request is repeated, a new connection loads again, and a closed screen stops', async () => {
   const answers = [false, false, true, false]
   const ask = vi.fn(async () => answers.shift()!)
   const screen = {

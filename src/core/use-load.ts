@@ -5,9 +5,9 @@ import { useRoot } from './root'
 import { useWhen } from './use-when'
 
 /**
- * Loads what a screen needs: on each connection, and after a refusal again for as long as the screen is open.
- * A record that is missing may only be on its way: `isAnswered` tells when the server has spoken, `hasFailed` when
- * it refused or was not heard.
+ * Loads the data of a screen on each connection, and repeats the request after a refusal for as long as the
+ * screen is open. `isAnswered` tells whether the last answer was a success, `hasFailed` whether it was a
+ * refusal or lost. Until one is set, a missing record may still be loading.
  */
 export function useLoad(ask: () => Promise<boolean>) {
   const root = useRoot()
@@ -16,7 +16,7 @@ export function useLoad(ask: () => Promise<boolean>) {
   let latest = 0
   onScopeDispose(() => latest++)
 
-  /** Asks at once. Settles with whether the first answer was a success. */
+  /** Loads at once. Resolves with whether the first attempt succeeded. */
   function load(): Promise<boolean> {
     const number = ++latest
     const isHere = stayAt(root)

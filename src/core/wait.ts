@@ -1,10 +1,10 @@
-/** Goes on after so many milliseconds; without a number, once the page has done what is waiting already. */
+/** Resolves after this many milliseconds; without a number, after the tasks that are already waiting. */
 export const wait = (milliseconds = 0): Promise<undefined> =>
   new Promise((resolve) => setTimeout(resolve, milliseconds))
 
 /**
- * Goes on when somebody has had the page before them for a moment: a phone that is put away tells its user nothing, nor
- * does a page whose session ends with the answer.
+ * Resolves when the user has had the page in view for a moment. A message on a hidden page, or on one that
+ * closes at once, would not be seen.
  */
 export async function untilSeen(): Promise<void> {
   while (document.hidden)

@@ -156,14 +156,14 @@ export interface RandomStuff {
 
 type UserAction = 'approve' | 'activate' | 'deactivate' | 'delete' | 'restore'
 
-/** What the staff console asks for. Each needs a level of its own. */
+/** The requests of the staff console. Each requires a certain access level. */
 export interface AdminRequests extends Record<`admin-${UserAction}-user`, Request<OneUser>> {
   'admin-search-users': Request<{ searchText: string | null }, AdminUser[]>
   'admin-search-orgs': Request<NetworkQuery, OrgRecord[], { nextPage: boolean }>
   'admin-search-teams': Request<NetworkQuery, TeamRecord[]>
   'admin-reset-password-for-user': Request<OneUser>
   'admin-upgrade-guest-user': Request<OneUser>
-  /** Answered in a body of its own. */
+  /** The answer has its data in `body`. */
   'get-sent-guest-upgrade-user-uids': Request<void, unknown, { body: { data: SentUpgrades } }>
   'admin-toggle-approve-org': Request<{ org_uid: string }>
   'admin-add-features': Request<FeatureChange>
@@ -180,11 +180,11 @@ export interface AdminRequests extends Record<`admin-${UserAction}-user`, Reques
   'admin-orgs-counts': Request<{ startDate: number; endDate: number }, OrgCountsRow[]>
   'admin-growth-data': Request<{ timestamp: number }, GrowthData>
 
-  /** The new integrations come as a push. */
+  /** The new integrations arrive as a push. */
   'admin-bulk-integrations': Request<{ org_uid: string; integration: IntegrationForm }>
   'admin-get-integrations': Request<{ org_uid: string }, AdminIntegration[]>
 
-  /** Everybody may ask: the help account greets newcomers. */
+  /** Allowed for all users, because the help account greets new users. */
   'admin-get-help-account': Request<void, OneUser>
   'admin-get-help-message': Request<void, HelpMessage>
   'admin-set-help-message': Request<HelpMessage, HelpMessage>

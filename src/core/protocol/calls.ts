@@ -12,12 +12,12 @@ export interface NewCall {
 /** What lets a page into the video room of a call. */
 export interface MeetingPass {
   token: string
-  /** Servers that help the page through firewalls, with names and passwords for this call; else those of the settings. */
+  /** STUN and TURN servers with logins for this call; without them, those of the settings are used. */
   ice_servers?: RTCIceServer[]
 }
 
 export interface CallRequests {
-  /** A list is complete: other calls have ended. */
+  /** A list is complete: calls that are not in it have ended. */
   'rtc-current-calls': BareRequest<void, CallObj | CallObj[]>
   'rtc-start-call': Request<NewCall, { callUid: string }>
   'rtc-join-call': Request<{ callUid: string; buildInfo: BuildInfo }, Partial<CallObj>>

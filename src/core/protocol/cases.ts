@@ -50,13 +50,13 @@ export interface TeamCasesQuery {
 export type CaseObjsQuery =
   { case_keys: string[] } | { team_uid: string; state: 'OPEN' | 'CLOSED' } | TeamCasesQuery
 
-/** Somebody whom the sender has typed in. */
+/** A recipient outside the network, whose details the sender has entered. */
 export interface TransientRecipient extends CaseContact {
   type: 'CUSTOM_RECIPIENT'
   title_name?: string | null
 }
 
-/** A new case goes to each of the teams and people. */
+/** A new case, which is sent to each of the teams and people. */
 export interface CaseForm {
   subject: string | null
   message?: string | null
@@ -64,12 +64,12 @@ export interface CaseForm {
   patient_uid?: string | null
   team_uids?: string[]
   user_uids?: string[]
-  /** Outside the sender's team: the person to whom the case is sent on its behalf. */
+  /** The recipient of a case that is sent on behalf of the sender's team. */
   user_uid?: string | null
-  /** The same for somebody who is not in the network. */
+  /** The same for a recipient outside the network. */
   transient?: TransientRecipient | null
   case_type?: CaseType
-  /** What only guests send. */
+  /** Only guests send this field and those below. */
   category_uid?: string | null
   case_origin?: string | null
   first_name?: string
@@ -90,11 +90,11 @@ export interface CaseRequests {
   'team-abandon-case': Request<OneCase>
   'team-change-case-state': Request<OneCase & { state: 'OPEN' | 'CLOSED'; meta?: ClosingNote }>
   'team-share-case': Request<OneCase & { new_team_uids: string[]; new_user_uids: string[] }>
-  /** Takes the team's access to the conversation about a case away. */
+  /** Removes the team's access to the conversation about a case. */
   'team-remove-case': Request<{ team_uid: string; group_uid: string }>
   'team-case-create-actionable': Request<OneCase & { actionable: NewActionable }>
   'team-case-edit-actionable': Request<OneCase & { actionable: Actionable; logMessage?: string }>
-  /** Everybody who may see the case, or those of one organisation. */
+  /** Gives the uids of all people who may see the case, or of those in one organisation. */
   'team-case-users-with-access': Request<OneCase & { org_uid?: string }, string[]>
   'team-case-add-label': Request<OneCase & { label: string }>
   'team-case-remove-label': Request<OneCase & { label: string }>

@@ -13,13 +13,13 @@ export interface Envelope<T = unknown> {
   total?: number
 }
 
-/** A request that is answered: what it carries, what `data` the answer holds, and what else stands beside it. */
+/** A request with an answer: what it sends, the `data` of the answer, and the answer's other fields. */
 export interface Request<Data = void, Result = unknown, Beside = unknown> {
   data: Data
   reply: Envelope<Result> & Partial<Beside>
 }
 
-/** A request that wants no answer. */
+/** A request without an answer. */
 export interface Notice<Data> {
   data: Data
   reply: void

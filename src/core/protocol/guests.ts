@@ -4,13 +4,13 @@ import type { PhoneValue } from '../records/identifiers'
 import type { Request } from './envelope'
 
 export interface GuestRequests {
-  /** Where the guest becomes a member of the network. */
+  /** Gives the link with which the guest becomes a member of the network. */
   'guest-upgrade-link': Request<void, unknown, { upgrade_link: string }>
-  /** Signs a member, who came as a guest, in to the main app. */
+  /** Gives the link that signs a member, who came as a guest, in to the main app. */
   'guest-user-sso-link': Request<void, unknown, { ssoLink: string }>
 }
 
-/** What anybody may know of a team through its public link; the link decides about the fields below the line. */
+/** What a team's public link shows to every visitor. The fields after the blank line depend on the link. */
 export interface PublicTeam {
   team_uid: string
   name: string | null

@@ -13,7 +13,7 @@ import type { SessionPushes, SessionRequests } from './session'
 import type { TeamPushes, TeamRequests } from './teams'
 import type { UnreadPushes, UnreadRequests } from './unreads'
 
-/** Every request of the client. The client's calls and the stand-in server's handlers are checked against it. */
+/** Every request of the client. The types of calls and of the stand-in server's handlers come from it. */
 export interface Requests
   extends
     SessionRequests,

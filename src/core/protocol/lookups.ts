@@ -106,7 +106,7 @@ export interface SearchResult {
     | Hit<'patient_card_note', FoundPatient & { user_uid: string; note: string; log_id: number }>
 }
 
-/** A report, or the question where its attachments go. */
+/** A report, or a request for the bucket that takes its attachments. */
 export type FeedbackForm = { getBucket: 'feedback' } | { getBucket?: undefined; [field: string]: unknown }
 
 type ListRequests = { [List in keyof PickLists]: Request<ListQuery, PickLists[List][]> }
@@ -116,6 +116,6 @@ export interface LookupRequests extends ListRequests {
   'search-network': Request<NetworkQuery, FoundEntity[], { nextPage: boolean }>
   'suggested-entities': Request<EntityContext, FoundEntity[]>
   search: Request<SearchQuery, SearchResult[]>
-  /** The name of the bucket comes bare. */
+  /** The answer is the name of the bucket, without an envelope. */
   'feedback-form': BareRequest<FeedbackForm & { url: string }, string>
 }

@@ -36,7 +36,7 @@ export interface ChatGroupsQuery {
   group_uid?: string
 }
 
-/** Which part of a thread is asked for: the newest messages, unless it says otherwise. */
+/** Which part of a thread is requested; by default, the newest messages. */
 export interface ChunkQuery {
   aroundMsgId?: number
   beforeMsgId?: number

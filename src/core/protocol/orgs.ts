@@ -1,7 +1,7 @@
 import type { KnownOrg, OrgLevel, OrgPatient, PostObj } from '../records/orgs'
 import type { Request } from './envelope'
 
-/** An organisation as the server sends it; its posts come apart. */
+/** An organisation as the server sends it; its posts come separately. */
 export type OrgRecord = Partial<Omit<KnownOrg, 'posts'>> & { org_uid: string }
 export type PostRecord = Partial<PostObj> & { post_id: number; org_uid: string }
 
@@ -13,7 +13,7 @@ interface OnePost extends OneOrg {
   post_id: number
 }
 
-/** What the settings form holds of an organisation. */
+/** The fields of an organisation in the settings form. */
 export type OrgForm = Partial<Omit<KnownOrg, 'org_uid'>> & { agree?: boolean | null }
 
 export type PostForm = Partial<
@@ -34,7 +34,7 @@ export interface OrgTeamsQuery {
 
 export interface OrgLevelChange {
   org_uids: string[]
-  /** Without any, the sender is meant. */
+  /** Without any, the change applies to the sender. */
   user_uids?: string[]
   level: OrgLevel
   opts?: { removeFromOrgTeams?: boolean }
@@ -66,7 +66,7 @@ export interface OrgRequests {
   'my-orgs': Request<void, OrgRecord[]>
   /** One uid is answered with one organisation, a list with a list. */
   'org-get': Request<{ org_uid: string | string[] }, OrgRecord | OrgRecord[]>
-  /** Newest first; without an organisation, the newest of each of the user's own. */
+  /** Newest first; without an organisation, the newest posts of each of the user's organisations. */
   'org-posts': Request<OrgPostsQuery, PostRecord[]>
   'org-teams': Request<OneOrg & { params?: OrgTeamsQuery }, { team_uids: string[]; count: number }>
   'suggested-orgs': Request<object | undefined, string[]>
@@ -101,9 +101,9 @@ export interface OrgRequests {
 
 export interface OrgPushes {
   'org-push': OrgRecord | OrgRecord[]
-  /** What changed between the user and an organisation. */
+  /** The fields that changed in the user's relation to an organisation. */
   'org-user-context-push': OrgRecord
   'org-post-push': PostRecord | PostRecord[]
-  /** What changed between the user and a post. */
+  /** The fields that changed in the user's relation to a post. */
   'org-post-user-context-push': PostRecord
 }

@@ -4,7 +4,7 @@ import type { PatientLog, PatientObj, PatientProvider } from '../records/patient
 import type { Priority } from '../records/priority'
 import type { BareRequest, Request } from './envelope'
 
-/** A patient as the server sends it: whole, with what the receiver's level allows. */
+/** A patient as the server sends it: complete, as far as the receiver's level allows. */
 export type PatientRecord = Partial<PatientObj> & { patient_uid: string }
 
 /** Where the next page of a patient list begins. */
@@ -51,7 +51,7 @@ export interface Handover extends WithNotes {
   user_uid: string
 }
 
-/** `appendNote` ends the line of the log that tells of the creation. */
+/** `appendNote` is added to the log entry about the creation. */
 export type NewPatientCard = Partial<PatientObj> & { appendNote?: string }
 
 export interface PatientRequests {
@@ -60,7 +60,7 @@ export interface PatientRequests {
   'create-patient': Request<NewPatientCard, OnePatient>
   'update-patient': Request<OnePatient & { patientObj: Partial<PatientObj> }>
   'copy-patient': Request<OnePatient>
-  /** Without an organisation, the patient's own is meant. */
+  /** Without an organisation, the patient's own is used. */
   'update-patient-org': Request<OnePatient & { org_uid?: string | null; org_available?: boolean | null }>
   'mark-patient-read': Request<{ patient_uids: string[]; readType?: PatientReadType }>
   'patient-archive': Request<SomePatients>
@@ -103,7 +103,7 @@ export interface PatientRequests {
 
 export interface PatientPushes {
   'patient-push': PatientRecord | PatientRecord[]
-  /** Uids of patients of which the user may see less than before, or nothing. */
+  /** Uids of patients whose records the user may now see only in part, or not at all. */
   'patient-retract': string | string[]
   'updated-patient-note': PatientLog & { patient_uid: string }
 }

@@ -2,7 +2,7 @@ import type { UserLocation } from '../records/own-user'
 import type { ContactGroup, KnownUser, OnlineStatus, OrgPosition } from '../records/people'
 import type { Request } from './envelope'
 
-/** What a profile page shows beyond the record that everybody sees. */
+/** The profile of a person, with more fields than the record that all users get. */
 export interface ContactProfile extends Partial<Omit<KnownUser, 'location' | 'org_positions'>> {
   about?: string
   country?: string
@@ -42,7 +42,7 @@ export interface PeopleRequests {
   'contact-group-delete': Request<string, string>
   'report-user': Request<UserReport>
   'find-contacts': Request<{ searchText: string }, Partial<KnownUser>[]>
-  /** Nothing clears the status. */
+  /** Null clears the status. */
   'set-user-online-status': Request<OnlineStatus | null>
 }
 

@@ -10,11 +10,11 @@ export interface SessionRequests {
   'resend-email-confirmation': Request
 
   'my-profile': Request<void, OwnUser>
-  /** Guests may only say their name. */
+  /** Guests may change only their name. */
   'update-profile': Request<Partial<OwnUser> & { guestNameChange?: boolean }, OwnUser>
   'user-profile-image': Request<string>
   'change-password': Request<{ password: string; newPassword: string }>
-  /** The registration wizard gives the old address in place of the password. */
+  /** The registration wizard sends the old address instead of the password. */
   'change-email-request': Request<
     { newEmail: string; password: string } | { newEmail: string; email: string }
   >
@@ -31,7 +31,7 @@ export interface SessionRequests {
   'my-sessions': Request<void, UserSession[]>
   'expire-sessions': Request<string[]>
 
-  /** No data without a device. */
+  /** Without a device, the answer has no data. */
   'user-mfa-device': Request<void, MFADevice>
   'user-create-mfa-device': Request<
     { auth_type: MFADevice['auth_type'] },

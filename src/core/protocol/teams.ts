@@ -11,23 +11,23 @@ import type {
 } from '../records/teams'
 import type { Request } from './envelope'
 
-/** A team as the server sends it; its cases come apart. */
+/** A team as the server sends it; its cases come separately. */
 export type TeamRecord = Partial<Omit<KnownTeam, 'cases'>> & { team_uid: string }
 
 interface OneTeam {
   team_uid: string
 }
 
-/** What the settings form holds of a team. */
+/** The fields of a team in the settings form. */
 export type TeamForm = Partial<Omit<KnownTeam, 'team_uid' | 'cases' | 'case_categories'>> & {
-  /** Switched off, the text that belongs to each is emptied. */
+  /** If one of these is off, its text is cleared. */
   hasAvailability?: boolean | null
   hasAutoReply?: boolean | null
   hasDisclaimer?: boolean | null
 }
 
 export interface TeamLevelChange extends OneTeam {
-  /** Without any, the sender is meant. */
+  /** Without any, the change applies to the sender. */
   user_uids?: string[]
   level: TeamLevel
 }
@@ -85,14 +85,14 @@ export interface TeamRequests {
   'team-set-mute': Request<OneTeam & { mute: boolean }>
   'team-change-level': Request<TeamLevelChange>
   'report-team': Request<TeamReport>
-  /** Everybody who shares a team with the user. */
+  /** Gives the uids of all people who share a team with the user. */
   'my-teams-members': Request<void, string[]>
   'team-case-metrics': Request<OneTeam & { filters: CaseMetricsFilters }, CaseMetrics[]>
 }
 
 export interface TeamPushes {
   'team-push': TeamRecord | TeamRecord[]
-  /** What changed between the user and a team. */
+  /** The fields that changed in the user's relation to a team. */
   'team-user-context-push': TeamRecord
   'team-labels-update': TeamLabelList | TeamLabelList[]
   'team-user-settings': (OneTeam & { notifications: TeamNotifications })[]

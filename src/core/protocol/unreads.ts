@@ -1,10 +1,10 @@
 import type { Notice, Request } from './envelope'
 
-/** Everything that one person has not read, as the server counts it. */
+/** The unread items of one user, as the server counts them. */
 export interface Unreads {
   /** Conversations, by group uid. */
   groups: Record<'all' | 'single' | 'multi', string[]>
-  /** Group uids, but for `incomingMyCases`, which holds case keys. `all` are the cases that the person sent. */
+  /** Group uids, but case keys in `incomingMyCases`. `all` are the cases that the user sent. */
   cases: Record<
     'all' | 'claimed' | 'unclaimed' | 'guest' | 'incoming' | 'incomingMyCases' | 'incomingSendToMe',
     string[]
@@ -47,7 +47,7 @@ export interface NotificationSubject {
   patient_uid?: string
   /** The message belongs to the case thread of a team. */
   isTeamCase?: boolean
-  /** Set for cases of somebody's individual team. */
+  /** Set for cases of a person's individual team. */
   individual_uid?: string | null
   send_from_team?: string | null
   /** The message belongs to a guest's case, of this team. */

@@ -1,4 +1,4 @@
-/** What the participants of a call show of themselves. */
+/** Which media a participant of a call sends. */
 export interface RoomMedia {
   audio: boolean
   video: boolean
@@ -7,19 +7,19 @@ export interface RoomMedia {
 
 /** A participant as the room knows them; a person who joins on two pages is there twice. */
 export interface RoomPeer extends RoomMedia {
-  /** Within the room. Whoever comes back with the same meeting token has the same one again. */
+  /** Identifies the participant in the room. The same meeting token gives the same id again. */
   user_id: string
-  /** The person. */
+  /** The uid of the user. */
   user_name: string
   joined_at: number
 }
 
-/** What two participants tell each other to get connected. */
+/** What two participants exchange to set up their connection. */
 export type PeerSignal =
-  /** `isNew` begins a connection, whatever was there before. */
+  /** `isNew` starts a new connection, which replaces an existing one. */
   { description: RTCSessionDescriptionInit; isNew?: boolean } | { candidate: RTCIceCandidateInit }
 
-/** The first message must be "join"; the meeting token says who it is. */
+/** The first message must be "join"; its meeting token identifies the participant. */
 export type ToRoom =
   | { type: 'join'; token: string; media: RoomMedia }
   | { type: 'media'; media: RoomMedia }
@@ -27,9 +27,9 @@ export type ToRoom =
   | { type: 'ping' }
 
 export type FromRoom =
-  /** The answer to "join". Who comes in calls those who are there. */
+  /** The answer to "join". The new participant then calls the others. */
   | { type: 'welcome'; me: RoomPeer; others: RoomPeer[] }
-  /** Also when somebody comes back whose line was broken. */
+  /** Also sent when a participant reconnects. */
   | { type: 'joined'; peer: RoomPeer }
   | { type: 'media'; from: string; media: RoomMedia }
   | { type: 'signal'; from: string; signal: PeerSignal }

@@ -1,7 +1,7 @@
 import type { CaseRecord } from './cases'
 import type { Root } from '../root'
 
-/** The badge that tells where a case stands. */
+/** The badge that shows the state of a case. */
 export interface CaseBadge {
   slug: 'CLOSED' | 'UNCLAIMED' | 'MY_CASE' | 'CLAIMED'
   text?: string
@@ -9,17 +9,17 @@ export interface CaseBadge {
   class: string
 }
 
-/** As people say it, for example "ABC0007". */
+/** Gives the case number that users see, for example "ABC0007". */
 export const fullCaseNumber = (case_prefix: string | null | undefined, case_id: number): string =>
   `${case_prefix ?? ''}${String(case_id).padStart(4, '0')}`
 
-/** The same, once both the team and the case are known. */
+/** Gives the same number, or an empty text until both the team and the case are known. */
 export const caseNumber = (
   { case_prefix }: { case_prefix: string | null },
   case_id: number | null,
 ): string => (case_prefix && case_id ? fullCaseNumber(case_prefix, case_id) : '')
 
-/** `inTeam`: the badge stands in the team's own screens and speaks its words. */
+/** Gives the badge of a case. `inTeam` chooses the wording of the team's own screens. */
 export function caseLabel(
   { state, claimed_by, claimed_from_team }: Pick<CaseRecord, 'state' | 'claimed_by' | 'claimed_from_team'>,
   team: { team_uid: string } | null | undefined,

@@ -102,10 +102,10 @@ export const Cases = Upsertable<CaseRecord, 'case_key'>('case_key', {
   _loadState: 'LOAD',
 })
 
-/** Whether somebody works on it: no team has a lost case any more, or it is out of the user's sight. */
+/** Whether the case is open. A case that the server no longer gives to the user does not count as open. */
 export const isOpenCase = ({ state, _loadState }: CaseRecord): boolean =>
   state === 'OPEN' && _loadState !== 'NOT_FOUND'
 
-/** Its creator reads a case also when no team has it any more. */
+/** Whether the viewer can no longer read the case. Its creator still can when no team has it any more. */
 export const isOutOfSight = ({ _loadState, subject, user_uid }: CaseRecord, viewer?: string): boolean =>
   _loadState === 'NOT_FOUND' && !(subject && user_uid === viewer)

@@ -2,10 +2,10 @@ import type { ThreadMessage } from './messages'
 import { kindOf } from './messages'
 import type { OwnUser } from './own-user'
 
-/** Tells what somebody may read. */
+/** The fields of a user that decide which notes they may read. */
 export type NoteReader = Pick<OwnUser, 'user_uid' | 'is_guest' | 'is_patient'>
 
-/** Patients read no closing note but their own, and guests none of the team's. */
+/** Whether a closing note is hidden: patients see only their own, and guests see none of the team's. */
 export function hidesNote(
   { user_uid: me, is_guest, is_patient }: NoteReader,
   { user_uid, body = {} }: Partial<Pick<ThreadMessage, 'user_uid' | 'body'>>,

@@ -1,5 +1,5 @@
 export interface PhoneValue {
-  /** Of the country, such as "AU". */
+  /** The code of the country, such as "AU". */
   code: string | null
   /** As it was typed. */
   number: string
@@ -13,9 +13,9 @@ export interface NameValue {
 
 export type IdentifierValue = string | PhoneValue | NameValue | null
 
-/** What a value has to look like; each kind of identifier has its own of these. */
+/** The rules for a value. Each kind of identifier uses some of them. */
 export interface IdentifierOptions {
-  /** There is nothing to choose. */
+  /** The identifier has no options to edit. */
   none?: boolean
   minlength?: number
   maxlength?: number
@@ -28,9 +28,9 @@ export interface IdentifierOptions {
   rangeType?: string | null
   /** The choices of a list. */
   options?: string[]
-  /** Stands in the place of a choice. */
+  /** The text that a list shows until the user chooses an option. */
   choose?: string
-  /** Names of options that stay as they are. */
+  /** Names of options that the user cannot change. */
   locked?: string[]
   _type?: string
   _hasErrors?: boolean
@@ -49,7 +49,7 @@ export interface Identifier {
   required?: boolean
   /** Asked for whenever a case is created. */
   autoask?: boolean
-  /** Begins with the name of the signed-in user. */
+  /** Prefilled with the name of the signed-in user. */
   prefill?: boolean
   adv?: IdentifierOptions
   [option: string]: unknown

@@ -46,7 +46,7 @@ export interface MessageBody {
   [other: string]: unknown
 }
 
-/** What an edit may say about a message; the rest belongs to the server. */
+/** Gives the body of an edited message with the fields that the client may set. */
 export const editedBody = (body: MessageBody, changes: MessageBody): MessageBody => ({
   ...(body.attachedMedia && { attachedMedia: body.attachedMedia }),
   ...(body.subtext && { subtext: body.subtext }),
@@ -58,16 +58,16 @@ interface MessageKind {
   /** Guests see messages of this kind. */
   forGuests: boolean
   isClosingNote?: boolean
-  /** No team's chat has it. */
+  /** Messages of this kind do not occur in team chats. */
   isOnlyInCases?: boolean
 }
 
-/** What `type` of a body can say. Whatever else comes is a line of the log, which guests see, too. */
+/** The known values of `type` in a body. Other types are log lines, which guests see, too. */
 const messageKinds = {
   NEW_CASE: { line: 'thread-line-case', forGuests: true },
   NEW_CASE_CLAIMED: { line: 'thread-line-case', forGuests: true },
   MESSAGE_FROM_TEAM: { line: 'thread-line-text', forGuests: true },
-  /** The team's own words about a case, and those of whoever sent it. */
+  /** Closing notes of the team, and of the person who sent the case. */
   CASE_CLOSING_NOTE: { line: 'thread-line-case-closing', forGuests: false, isClosingNote: true },
   CASE_CREATOR_CLOSING_NOTE: { line: 'thread-line-case-closing', forGuests: true, isClosingNote: true },
   CASE_LOG: { line: 'thread-line-log', forGuests: false },
@@ -83,11 +83,11 @@ const messageKinds = {
   TEAM_PENDING_JOIN: { line: 'thread-line-log', forGuests: true },
 } satisfies Record<string, MessageKind>
 
-/** Nothing for an ordinary message, and for a kind that this client does not know. */
+/** Gives undefined for an ordinary message and for a type that this client does not know. */
 export const kindOf = ({ type }: MessageBody): MessageKind | undefined =>
   (messageKinds as Record<string, MessageKind>)[type ?? '']
 
-/** What `type` can say of the lines of this kind in a team's chat. */
+/** Gives the message types that a team's chat shows as this kind of line. */
 export const teamTypesOf = (line: LineType): string[] =>
   Object.entries<MessageKind>(messageKinds)
     .filter(([, kind]) => kind.line === line && !kind.isOnlyInCases)
@@ -117,7 +117,7 @@ export interface ThreadMessage {
 
 export interface ChatMessage extends ThreadMessage {
   group_uid: string | null
-  /** On whose behalf a message is on its way. */
+  /** The team on whose behalf a pending message is sent. */
   send_from_team?: string
 }
 
@@ -134,7 +134,7 @@ const emptyMessage = {
   pending: false,
 }
 
-/** An answer may be older than a correction that overtook it: the later version stays. */
+/** Keeps the stored message if it was edited later, because an answer may be older than a push. */
 function laterVersion<M extends ThreadMessage>(message: Partial<M>, stored?: M): Partial<M> {
   if ((stored?.edit_timestamp ?? 0) > (message.edit_timestamp ?? 0)) return {}
   const body = message.body && tidyBody(message.body)
@@ -161,7 +161,7 @@ export interface LastMessage {
   timestamp?: number
   user_uid?: string | null
   msg_id?: number
-  /** Written by the person who is signed in. */
+  /** Written by the signed-in user. */
   mine?: boolean
 }
 
@@ -169,7 +169,7 @@ export interface ChatGroup {
   group_uid: string
   label: string | null
   multi: boolean
-  /** Whose private notes these are. */
+  /** The uid of the user whose private notes these are. */
   solo: string | null
   date_created: number
   members: ChatMember[]

@@ -23,7 +23,7 @@ export interface PostObj {
   hasRead: boolean | null
   last_edited_by: string | null
   org_uid: string | null
-  /** "user" when the post speaks as the person, nothing when it speaks as the organisation. */
+  /** "user" for a post in the author's own name, null for one in the name of the organisation. */
   post_type: 'user' | null
   posted_by: string | null
   priority: Priority | null
@@ -65,7 +65,7 @@ export interface KnownOrg {
   isFollower: boolean
   locations: (PlaceLabel & { mloc_uid?: string; loc_uid?: string })[]
   members: OrgMember[]
-  /** What the server switched on for this organisation. */
+  /** The features that are enabled for this organisation. */
   org_features: string[]
   org_teams: string[]
   org_teams_active_count: number | null
@@ -73,7 +73,7 @@ export interface KnownOrg {
   org_teams_deleted_count: number | null
   public: boolean
   posts: PostObj[]
-  /** The posts from the oldest to the newest that lists brought without a gap; single older ones may lie before. */
+  /** The range of posts that lists have loaded without a gap. Single older posts may be loaded, too. */
   _postRun: { oldest: number; newest: number } | null
   _loadState: LoadState
   pre_approve: boolean
@@ -85,7 +85,7 @@ export interface KnownOrg {
   /** The teams that the default admin leads. */
   org_default_teams: { team_uid: string }[]
   unreadPosts: number
-  /** Only an invitation or a pre-approved mail domain opens the way in. */
+  /** People can join only with an invitation or a pre-approved mail domain. */
   invite_only?: boolean
   allow_direct_registration?: boolean
   sso_auto_join?: boolean
@@ -93,7 +93,7 @@ export interface KnownOrg {
   sso_metadata_uri?: string | null
   sso_urls?: Record<'login_url' | 'reply_url' | 'audience_uri' | 'relay_url' | 'provisioning_url', string>
   sso_base_url_overwrite?: string | null
-  /** Whether there is one; the token itself is asked for. */
+  /** Whether a token exists; the token itself is requested separately. */
   sso_provisioning_token?: boolean | null
 }
 
@@ -126,11 +126,11 @@ export const KnownOrgs = Upsertable<KnownOrg, 'org_uid'>('org_uid', {
   unreadPosts: 0,
 })
 
-/** Whether somebody of this level works there; others see only what is public. */
+/** Whether a person of this level works at the organisation. Others see only public content. */
 export const isColleague = ({ level }: { level?: OrgLevel | null }): boolean =>
   level === 'ADMIN' || level === 'MEMBER'
 
-/** The mail domains whose people may join, "@" included, from the text or list in which they are written. */
+/** Gives the mail domains whose users may join, each with its "@", from a text or a list. */
 export const approvedDomains = (listed: KnownOrg['approve_domains']): string[] =>
   [listed ?? []]
     .flat()
@@ -138,7 +138,7 @@ export const approvedDomains = (listed: KnownOrg['approve_domains']): string[] =
     .map((domain) => domain.trim())
     .filter(Boolean)
 
-/** Whether the organisation has approved everybody whose mail address is of this domain. */
+/** Whether the address belongs to a mail domain that the organisation has approved. */
 export const approvesAddress = ({ approve_domains }: KnownOrg, address?: string | null): boolean =>
   !!address && approvedDomains(approve_domains).includes(`@${address.split('@').at(-1)}`)
 

@@ -30,9 +30,9 @@ export interface RegistrationStatus {
   errors?: Record<string, string>
 }
 
-/** What the client remembers for the user on the server. Screens add keys of their own. */
+/** Data of the client that the server stores for the user. Screens add keys of their own. */
 export interface UserAttr {
-  /** Words that switch something for this user. */
+  /** Names of features that are switched on for this user. */
   features: string[]
   pinnedMsgGroups?: string[]
   unpinnedTeams?: string[]
@@ -41,7 +41,7 @@ export interface UserAttr {
   seenFocusModeAbout?: boolean
   dnsWhatsNew?: boolean
   pwa?: string
-  /** Where an unfinished registration goes on. */
+  /** The page on which an unfinished registration continues. */
   regoInitData?: { path?: string; directOrgUid?: string; directValid?: boolean }
   [key: string]: unknown
 }
@@ -75,7 +75,7 @@ export interface ProfessionEntry {
   license_required?: boolean
 }
 
-/** The person who is signed in. Nothing is there while nobody is. */
+/** The signed-in user. All fields are missing while no user is signed in. */
 export interface OwnUser {
   user_uid?: string
   /** The session token. */
@@ -116,7 +116,7 @@ export interface OwnUser {
   user_identifiers?: UserIdentity[]
 }
 
-/** What a reloaded page signs in with again. */
+/** The stored data with which a reloaded page signs in again. */
 export interface StoredSession {
   userObj?: Pick<
     OwnUser,

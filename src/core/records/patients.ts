@@ -38,8 +38,8 @@ export interface PatientSub {
 }
 
 /**
- * What has not been answered about a patient: what came to the viewer, and, when they are the primary carer, whom
- * they have asked. Whoever has left since does not count.
+ * Gives the open referrals and handovers of a patient: the one sent to the viewer and, if the viewer is the
+ * primary carer, those sent to others. Deactivated people do not count.
  */
 export function pendingCare({ subs = [], level }: { subs?: PatientSub[]; level?: PatientLevel | '' | null }) {
   const askedFor = (wanted: PatientLevel) =>
@@ -67,7 +67,7 @@ export interface PatientMedia {
 
 export type PatientLogLevel = 'is-note' | 'is-media' | 'is-voice' | 'is-update' | 'is-user' | 'no-update'
 
-/** A note that somebody wrote, or an entry of the activity log. */
+/** A note of a user, or an entry of the activity log. */
 export interface PatientLog {
   /** A note that is not confirmed yet carries its `key` here. */
   log_id: number
@@ -101,7 +101,7 @@ export interface PatientProvider {
   label?: string
   /** The number and the place in one text. */
   text?: string
-  /** What prints take the place from: it stands in the last brackets. */
+  /** Printouts take the place from the last brackets of this text. */
   fullLocationLabel?: string
 }
 
@@ -216,8 +216,8 @@ export interface PatientObj {
 }
 
 /**
- * What traces and error reports may tell of a patient. Whatever says who they are or how they are is hidden; records
- * in a plain field are looked into.
+ * Which fields of a patient may appear in traces and error reports. Those that identify the patient or
+ * describe their health are hidden; records in a plain field are checked in turn.
  */
 export const patientPrivacy = {
   patient_uid: 'plain',

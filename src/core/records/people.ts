@@ -56,11 +56,11 @@ export interface KnownUser {
   /** Epoch milliseconds; notifications are snoozed while it lies ahead. */
   pause_notifications_timestamp: number
   flags: string[]
-  /** Set when the server was asked in vain. */
+  /** Set after the server has answered; "NOT_FOUND" if it does not know the person. */
   _loadState?: LoadState
   /** Not in the network: the server does not know this uid. */
   _transient?: boolean
-  /** How somebody outside the network was entered; only this client knows them. */
+  /** The details of a recipient outside the network, as the user entered them. Only this client has them. */
   transient?: TransientPerson
 }
 

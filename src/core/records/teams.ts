@@ -7,10 +7,10 @@ import { Upsertable } from './upsertable'
 export type TeamLevel =
   'ADMIN' | 'MEMBER' | 'ADMIN_INACTIVE' | 'MEMBER_INACTIVE' | 'PENDING_REQUEST' | 'PENDING_INVITE' | 'REMOVED'
 
-/** Whether somebody of this level works on the team's cases and takes part in its chat. */
+/** Whether a member of this level works on the team's cases and takes part in its chat. */
 export const takesPart = (level?: TeamLevel | null): boolean => level === 'ADMIN' || level === 'MEMBER'
 
-/** Whether somebody of this level is in the team, also while inactive. */
+/** Whether a person of this level is in the team, also while inactive. */
 export const isInTeam = (level?: TeamLevel | null): boolean => /^(ADMIN|MEMBER)/.test(level ?? '')
 
 export interface TeamMember {
@@ -20,10 +20,10 @@ export interface TeamMember {
   mute?: boolean
 }
 
-/** Whose cases: those of registered patients, of other guests, or of colleagues. */
+/** Who sends the cases: registered patients, other guests or colleagues. */
 export type TeamCaseKind = 'patient' | 'guest' | 'standard'
 
-/** A ready subject for the cases of guests. */
+/** A predefined subject for the cases of guests. */
 export interface CaseCategory {
   /** Given by the server. */
   category_uid?: string
@@ -38,7 +38,7 @@ export interface CaseCategory {
   deleted?: boolean
 }
 
-/** How the user wants to hear of a team. */
+/** The user's notification settings for a team. */
 export interface TeamNotifications {
   notify?: 'YES' | 'NO'
   silent?: boolean
@@ -80,11 +80,11 @@ export interface KnownTeam {
   /** Whether the team's work list is switched on. */
   powerlist_enabled: boolean | null
   hide_closed_guest_cases: boolean
-  /** Whose team this is, when it is the team of one person. */
+  /** The uid of the owner, if this is the individual team of one person. */
   individual_uid?: string | null
   include_in_integrations?: boolean
   invite_only?: boolean
-  /** What the cases of guests begin with. */
+  /** The identifiers that new cases of guests start with. */
   case_identifiers?: Record<TeamCaseKind, Identifier[]>
   allow_guest_cases?: boolean
   allow_patient_cases?: boolean

@@ -1,7 +1,7 @@
 import { isPlainObj } from '../list'
 import type { MessageBody } from './messages'
 
-/** Gives what is good of a value, and the value itself when all of it is. */
+/** Gives the valid part of a value, and the value itself if all of it is valid. */
 type Tidy = (value: unknown) => unknown
 
 const text: Tidy = (value) => (typeof value === 'string' ? value : undefined)
@@ -44,5 +44,5 @@ const parts = {
 } satisfies Partial<Record<keyof MessageBody, Tidy>>
 const body = record({ ...parts, quoteMsgObj: record({ body: record(parts) }) })
 
-/** Anybody can send anything as a message: what no screen could draw is left out of it. */
+/** Removes invalid parts from a message body, because a sender can send anything. */
 export const tidyBody = (given: unknown): MessageBody => (body(given) ?? {}) as MessageBody

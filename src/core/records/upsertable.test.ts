@@ -34,7 +34,7 @@ test('modes: insert keeps, compare assigns only what differs', () => {
   expect(list[0]!.tags).toBe(tags)
 })
 
-test('nothing in the place of a list is an empty one', () => {
+test('null instead of a list becomes an empty list', () => {
   const list = newWard({ id: 1, tags: null as never }, { id: 2, tags: ['x'] })
   for (const mode of ['UPSERT', 'COMPARE'] as const)
     Beds(list).upsert({ id: 2, name: null, tags: null as never }, mode)
@@ -42,7 +42,7 @@ test('nothing in the place of a list is an empty one', () => {
   expect(list[0]!.tags).not.toBe(list[1]!.tags)
 })
 
-test('an unchanged record wakes nobody, and a new one wakes only who asked for it', () => {
+test('an unchanged record triggers no watcher, and a new one triggers only those that looked it up', () => {
   const list = newWard({ id: 1, name: 'A', tags: ['x'] })
   let woken = 0
   watch([() => Beds(list).get(1)?.tags, () => list[0]!.name], () => woken++, { flush: 'sync' })

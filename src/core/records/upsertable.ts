@@ -1,7 +1,7 @@
 import { isReactive, reactive, shallowReactive, toRaw } from 'vue'
 import { isSame } from '../plain'
 
-/** How an incoming record meets a stored one. */
+/** How an incoming record is combined with a stored one. */
 export type UpsertMode =
   /** Merge: every incoming field is assigned. */
   | 'UPSERT'
@@ -35,14 +35,14 @@ interface Indexes<T> {
   byPropCache: Map<keyof T, Map<unknown, T>>
 }
 
-/** Kept beside the lists, so that a fresh list (after sign-out) starts afresh. */
+/** Keyed by list, so that a new list (after sign-out) starts with empty indexes. */
 const indexesOfList = new WeakMap<object, Indexes<never>>()
 
 const clone = <V>(value: V): V => JSON.parse(JSON.stringify(value)) as V
 
 /**
- * A record type: keyed records that are created once and then changed in place,
- * so that every view that holds one follows it.
+ * Makes a record type: keyed records that are created once and then changed in place, so that every view of a
+ * record stays current.
  */
 export function Upsertable<T extends object, K extends keyof T>(
   keyField: K,
@@ -86,7 +86,7 @@ export function Upsertable<T extends object, K extends keyof T>(
 
     const create = (item: Partial<T>): T => {
       const record = { ...defaults, ...item } as T
-      // Records that come in by the thousand bring most of their lists along.
+      // Clones only the missing defaults, because records may come by the thousand.
       for (const field of nested) if (!(field in item)) record[field] = clone(record[field])
       mapObj.set(String(record[keyField]), record)
       indexProps(record)
@@ -104,7 +104,7 @@ export function Upsertable<T extends object, K extends keyof T>(
       if (Object.keys(changes).length) assign(stored, changes)
     }
 
-    /** The server may send nothing in the place of an empty list, and whoever goes through it would fail. */
+    /** Replaces null by an empty list, because the server may send null for one. */
     const withLists = (item: Partial<T>): Partial<T> => {
       const empty = nested.filter((field) => item[field] === null)
       return empty.length

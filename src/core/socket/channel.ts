@@ -6,7 +6,7 @@ import workerFilePath from './zozi.worker?worker&url'
 
 export { workerFilePath }
 
-/** Where, how and as whom a page connects. Whatever connects for it before it runs must do exactly the same. */
+/** How a page connects. The early script uses the same settings, so that the page can take over. */
 
 type Settings = Pick<Config, 'apiHost' | 'buildInfo' | 'isGuestApp' | 'threadType'>
 
@@ -24,7 +24,7 @@ const unprefixed = new PersistTool()
 /** All tabs read the same name and so share one worker. */
 export const workerName = () => unprefixed.getItem('yarvWorkerName', 'Yarv-Ws-Worker-1', { raw: true })
 
-/** Leaves a worker that does not answer. All tabs find the same next one, also when they look at once. */
+/** Changes the stored name of a worker that does not answer, so that all tabs start the same new one. */
 export function replaceWorker(name: string): void {
   if (workerName() !== name) return
   const number = Number(name.split('-').at(-1))
@@ -42,13 +42,13 @@ export function channelOptions({ apiHost, buildInfo, threadType }: Settings) {
 }
 
 export interface PageWorker {
-  /** Its script did not come. */
+  /** The worker's script could not be loaded. */
   hasFailed?: boolean
   postMessage(message: PageMessage): void
   onmessage: ((event: MessageEvent<WorkerMessage[]>) => void) | null
 }
 
-/** Starts the worker, shared by all tabs or for this one alone. Nothing where the socket must run in the page. */
+/** Starts the worker, for all tabs or this one. Gives undefined if the socket must run in the page. */
 export function startWorker(threadType: string, name: string): PageWorker | undefined {
   const options: WorkerOptions = { name, type: 'module' }
   let thread: SharedWorker | Worker
@@ -57,10 +57,10 @@ export function startWorker(threadType: string, name: string): PageWorker | unde
     thread = new Worker(workerFilePath, options)
   else return undefined
   const worker: PageWorker = 'port' in thread ? thread.port : thread
-  // An error with a message comes from a worker that runs.
+  // An `ErrorEvent` comes from a running worker; any other event means that the script could not be loaded.
   thread.onerror = (event: Event) => (worker.hasFailed ||= !(event instanceof ErrorEvent))
   window.addEventListener('pagehide', ({ persisted }) => {
-    // The user may come back to a page that the browser has stored: it keeps its socket.
+    // A page in the browser's back/forward cache keeps its socket, because the user may come back to it.
     if (!persisted) worker.postMessage(['_yarv_leave'])
   })
   return worker

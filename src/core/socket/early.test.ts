@@ -3,7 +3,7 @@ import { persist } from '../persist'
 import { scriptedServer, scriptedSharedWorkers } from './scripted-server'
 
 let server: ReturnType<typeof scriptedServer>
-/** Tells how the server is. */
+/** Answers the request for the server's status. */
 let answer: (status: string) => void
 
 const session = (name: string) => ({ user_uid: name, token: `token of ${name}` })
@@ -30,7 +30,7 @@ afterEach(() => {
 
 const connectEarly = async () => void (await import('./early')).connectEarly('shared')
 
-/** The page starts, and restores the session that it finds stored then. */
+/** Starts the page with the session of this user, or without one. */
 async function startPage(name?: string) {
   const { YarvClient } = await import('.')
   const { channelOptions } = await import('./channel')
@@ -57,7 +57,7 @@ async function startPage(name?: string) {
 const namesOf = ({ received }: typeof server.socket) =>
   received.map(([name, data]) => [name, (data as { username: string }).username])
 
-it('hands an open and accepted line over to the page', async () => {
+it('hands an authenticated connection over to the page', async () => {
   await connectEarly()
   server.socket.open()
   expect(server.socket.received).toEqual([])
@@ -78,7 +78,7 @@ it('hands an open and accepted line over to the page', async () => {
   expect(server.socket.readyState).toBe(3)
 })
 
-it('keeps a line that was lost and is open again before anybody has connected', async () => {
+it('keeps a connection that was lost and has reopened before the page connects', async () => {
   await connectEarly()
   server.socket.open()
   server.socket.cut()
@@ -112,7 +112,7 @@ it.each<[what: string, happen: () => unknown, isConnected: boolean]>([
 })
 
 it.each([['tom'], [undefined]])(
-  'ends the line of somebody in whose place the page finds %s',
+  'closes the connection of the previous user when the page finds the session of %s',
   async (next) => {
     await connectEarly()
     answer('OK')

@@ -13,7 +13,7 @@ import type { PageMessages } from './messages'
 
 type Status = Promise<Answer<Envelope & { status?: string }>>
 
-/** What a small script has begun while the page was still loading. The page takes it over. */
+/** What the early script has started while the page was still loading. The page takes it over. */
 interface EarlyStart {
   worker?: PageWorker
   /** Kind and name of the worker. */
@@ -28,10 +28,10 @@ declare global {
   var earlyStart: EarlyStart | undefined
 }
 
-/** A tester has forced the socket into the page. */
+/** The storage key with which a tester runs the socket inside the page. */
 export const forcedInline = 'FORCE_INLINE_WORKER'
 
-/** How long connecting waits for the server's status (ms). During a maintenance, connecting signs out. */
+/** How long to wait for the server's status (ms). Connecting during maintenance signs the user out. */
 export const statusPatience = 1300
 
 /** How long the app waits for its worker (ms). */
@@ -42,8 +42,8 @@ const threadOf = (threadType: ThreadType, workerName: string) => `${threadType} 
 export const askStatus = (apiHost: string): Status => askServer(`${apiHost}/api/status`)
 
 /**
- * Connects whoever is signed in. Over a long line that takes as long as loading the page, and needs nothing of it.
- * It asks the server for nothing yet: pushes are lost until the page has restored the session.
+ * Connects the signed-in user while the page is still loading, which saves time on a slow connection. Sends
+ * no requests yet, because pushes are lost until the page has restored the session.
  */
 export async function connectEarly(
   threadType: 'shared' | 'web',
@@ -77,14 +77,14 @@ export async function connectEarly(
   globalThis.earlyStart = early
   const answer = await Promise.race([status.catch(() => undefined), wait(statusPatience)])
   const isWell = (answer?.body.status ?? 'OK') === 'OK'
-  // From then on the page decides. Somebody may have signed out in another tab meanwhile.
+  // The page may have taken the worker, or the user may have signed out in another tab.
   if (isWell && early.worker && session().token === auth.token) tell('_yarv_connect', auth)
 }
 
-/** A shared worker starts in the page's own thread: while the app is built there, nothing would connect. */
+/** Waits for the early worker, which cannot start while the page's thread builds the app. */
 export const earlyWorkerRuns = () => Promise.race([globalThis.earlyStart?.isRunning, wait(startPatience)])
 
-/** The worker that runs already, if it is the one that the page wants. */
+/** Gives the worker that already runs if it has this type and name; otherwise the page leaves it. */
 export function takeEarlyWorker(threadType: ThreadType, workerName: string): PageWorker | undefined {
   const early = globalThis.earlyStart
   const worker = early?.worker
@@ -94,7 +94,7 @@ export function takeEarlyWorker(threadType: ThreadType, workerName: string): Pag
   worker.postMessage(['_yarv_leave'])
 }
 
-/** The answer that is on its way already, if it comes from this server. */
+/** Gives the status request that is already running, if it goes to this server. */
 export function takeEarlyStatus(apiHost: string): Status | undefined {
   const early = globalThis.earlyStart
   const status = early?.apiHost === apiHost ? early.status : undefined

@@ -1,7 +1,7 @@
 /** How long messages are gathered, in milliseconds. */
 const window = 5
 
-/** Hands on at once what is said first; what follows close behind leaves together. */
+/** Posts the first message at once and gathers those that follow closely into one batch. */
 export function inBatches<T>(post: (messages: T[]) => void): (message: T) => void {
   let batch: T[] | undefined
   const send = () => {

@@ -3,7 +3,7 @@ import { inSlices } from './in-slices'
 
 afterEach(() => vi.unstubAllGlobals())
 
-it('keeps the order, and lets whoever waited for a reply go on before the next message', async () => {
+it('keeps the order, and runs the code that awaits a reply before the next message', async () => {
   const heard: string[] = []
   const hand = inSlices((message: string) => {
     heard.push(message)
@@ -19,7 +19,7 @@ it('keeps the order, and lets whoever waited for a reply go on before the next m
   expect(heard).toEqual(['push 1', 'reply 1', 'after reply 1', 'push 2', 'push 3'])
 })
 
-it('lets urgent messages overtake what waits', async () => {
+it('handles urgent messages before those that wait', async () => {
   const heard: string[] = []
   const hand = inSlices(
     (message: string) => !!heard.push(message),
@@ -30,7 +30,7 @@ it('lets urgent messages overtake what waits', async () => {
   await vi.waitFor(() => expect(heard).toEqual(['teams', 'history', 'people', 'cases', 'places']))
 })
 
-it('pauses in a flood', async () => {
+it('pauses while it handles many messages', async () => {
   let now = 0
   vi.stubGlobal('performance', { now: () => now })
   const hand = inSlices(() => ++now < 0)

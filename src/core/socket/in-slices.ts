@@ -1,13 +1,13 @@
 /**
- * How long messages may be handled at a stretch, in milliseconds: as long as the pause before took. Where a page
- * draws slowly, the newest would otherwise come much later.
+ * The shortest and longest time for which messages are handled without a pause (ms). Each slice lasts as long
+ * as the pause before it, otherwise messages would pile up on a page that draws slowly.
  */
 const [shortest, longest] = [10, 100]
 
 /**
- * Handles messages in their order, with pauses in which the page can draw and
- * answer its user. When `handle` gives true, whatever waited for the message goes
- * on before the next one is handled. Only urgent ones overtake others.
+ * Handles messages in order, with pauses in which the page can draw and handle input. When `handle` gives
+ * true, the code that awaits the message runs before the next one is handled. Only urgent messages overtake
+ * others.
  */
 export function inSlices<T>(
   handle: (message: T) => boolean,
@@ -16,7 +16,7 @@ export function inSlices<T>(
   const waiting: T[] = []
   let isBusy = false
   let pausedAt = 0
-  // Timers are slowed down in hidden pages.
+  // Used instead of a timer, because browsers slow down timers in hidden pages.
   const pause = new MessageChannel()
 
   const run = (slice = shortest) => {

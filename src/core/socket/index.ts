@@ -47,7 +47,7 @@ interface Waiting {
   expiry: ReturnType<typeof setTimeout>
 }
 
-/** Tabs that share a worker share the socket's id too. */
+/** Part of each reply id, because tabs that share a worker also share the socket's id. */
 const page = uuid().slice(0, 8)
 let replyIdCount = 0
 
@@ -55,13 +55,13 @@ export const __genReplyId = (name: string, socketId = 'init') =>
   `_reply:${name}:${socketId}:${page}:${++replyIdCount}`
 
 /**
- * Somebody waits to read the histories, and to mention whom they name; a worker whose sign of life waits behind a flood
- * would be taken for dead: they go before everything else.
+ * These replies overtake all other messages: the user waits for histories and for people to mention, and a
+ * worker whose check is answered late would count as dead.
  */
 const urgent = /^_reply:((chat|team-message)-history|get-contact-objs|_yarvWorkerCheck):/
 const isUrgent = ([type, payload]: WorkerMessage) => type === '_yarv_awaited_reply' && urgent.test(payload[0])
 
-/** Finds or starts the worker, which runs inside the page where the browser can do no better. */
+/** Takes over or starts the worker. If the browser supports no worker, its code runs inside the page. */
 function workerFor(
   { threadType = 'shared', workerName = 'Yarv-Ws-Worker' }: YarvOptions,
   hear: (messages: WorkerMessage[]) => void,
@@ -69,7 +69,7 @@ function workerFor(
   const onmessage = ({ data }: { data: WorkerMessage[] }) => hear(data)
   const worker = takeEarlyWorker(threadType, workerName) ?? startWorker(threadType, workerName)
   if (worker) return Object.assign(worker, { onmessage })
-  // Hardly any page needs it.
+  // Loaded on demand, because hardly any page needs it.
   const host: InlineHost = { isInline: true, events: [onmessage], postMessage: () => {} }
   const begun = loadPart(() => import('./yarv-worker')).then(({ yarvWorker }) => yarvWorker(host))
   return {
@@ -128,7 +128,7 @@ export class YarvClient implements Callbacks {
     void this.postToWorkerThread('_yarv_config', this.options)
   }
 
-  /** The server takes requests for the session that the page holds. */
+  /** Whether the server has accepted the session that the page holds. */
   get isAccepted(): boolean {
     const session = this.session()
     return this.state === 'CONNECTED' && !!session && session === this.acceptedSession
@@ -142,7 +142,7 @@ export class YarvClient implements Callbacks {
     void this.postToWorkerThread('_yarv_open')
   }
 
-  /** Closes the socket for all pages of the session. With the reason "LOGOUT" nothing that waits is sent any more. */
+  /** Closes the socket for all pages of the session. The reason "LOGOUT" also drops waiting requests. */
   close(code?: number, reason?: string): void {
     void this.postToWorkerThread('_yarv_close', [code, reason])
     if (reason !== 'LOGOUT') return
@@ -150,7 +150,7 @@ export class YarvClient implements Callbacks {
     this.forget()
   }
 
-  /** Nobody is signed in here: the page needs no socket until it connects again. */
+  /** Gives up the page's socket until it connects again, because no user is signed in. */
   leave(): void {
     void this.postToWorkerThread('_yarv_leave')
   }
@@ -162,7 +162,7 @@ export class YarvClient implements Callbacks {
     this.forget()
   }
 
-  /** Gives the server's reply, and at once nothing when none is wanted. */
+  /** Sends a request and gives the server's reply; with `noReply`, it resolves at once. */
   async send(event: string, data?: unknown, noReply = false): Promise<unknown> {
     // During a sign-in, a request may be made just before the session is set.
     if (!this.session()) await null
@@ -189,18 +189,18 @@ export class YarvClient implements Callbacks {
     return this.answersWithin(200)
   }
 
-  /** On a busy machine, for example when a browser brings back many tabs, a healthy worker takes seconds. */
+  /** Like `workerCheck`, but gives the worker more time, because it takes seconds on a busy machine. */
   pingCheck(): Promise<boolean> {
     return this.answersWithin(5000)
   }
 
-  /** Gives a function that does one of the worker's jobs there. */
+  /** Gives a function that runs one of the worker's jobs; undefined if the worker does not know the job. */
   async createJob(name: string): Promise<((...args: unknown[]) => Promise<unknown>) | undefined> {
     if ((await this.postToWorkerThread('_yarvCreateJob', name)) !== name) return undefined
     return (...args) => this.postToWorkerThread('_yarvRunJob', { name, args })
   }
 
-  /** Everything that the page says to the worker; gives the answer where there is one. */
+  /** Sends a message to the worker and gives its answer, if there is one. */
   postToWorkerThread<Type extends keyof PageMessages>(
     type: Type,
     payload?: Parameters<PageMessages[Type]>[0],
@@ -217,12 +217,12 @@ export class YarvClient implements Callbacks {
     })
   }
 
-  /** The worker will never answer. */
+  /** Whether the worker's script could not be loaded, so that it will never answer. */
   get isWorkerMissing(): boolean {
     return !!this.worker.hasFailed
   }
 
-  /** Waits in steps: a busy page takes the worker's answer between them. */
+  /** Waits in steps, because a busy page receives the worker's answer between them. */
   private async answersWithin(patience: number): Promise<boolean> {
     const answer = this.postToWorkerThread('_yarvWorkerCheck')
     const step = () => new Promise((resolve) => setTimeout(resolve, patience / 4))
@@ -246,9 +246,9 @@ export class YarvClient implements Callbacks {
     if (type === '_yarv_denyauth') return this.ondenyauth()
     if (type === '_yarv_closed') return this.onclose(payload)
     this.socketId = payload
-    // While the state was told, the page may not have known yet who uses it.
+    // The page may have ignored the state message, if it came before the session was restored.
     this.follow('CONNECTED')
-    // Whoever asks to connect again is told again.
+    // The worker repeats this message when a page connects again.
     if (session === this.acceptedSession) return
     this.acceptedSession = session
     this.release()
@@ -267,7 +267,7 @@ export class YarvClient implements Callbacks {
     for (const { request, session, settle, expiry } of this.queue.splice(0)) {
       clearTimeout(expiry)
       const isOurs = !session || session === this.acceptedSession
-      // A machine that wakes up may be accepted before any timer has run.
+      // After the machine has slept, the server may accept the session before any timer has run.
       settle(isOurs && !isTooLate(request) ? this.postToWorkerThread('_yarvSend', request) : lostReply())
     }
   }

@@ -1,2 +1,2 @@
-/** Work that pages may have done in the worker, by name. */
+/** Jobs that pages can run in the worker, by name. */
 export const jobs = new Map<string, (...args: never[]) => unknown>()

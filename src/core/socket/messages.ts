@@ -1,6 +1,6 @@
 export type SocketState = 'DISCONNECTED' | 'CONNECTING' | 'WAITING_AUTH' | 'CONNECTED'
 
-/** Whom the socket is opened for. */
+/** The user for whom the socket is opened. */
 export interface Auth {
   /** The user's uid. */
   username: string
@@ -8,13 +8,13 @@ export interface Auth {
   token: string
   appType: string
   isGuestApp: boolean
-  /** What the page shows. */
+  /** The path of the page. */
   path: string
 }
 
 export interface SocketOptions {
   socketPath: string
-  /** What the pause before each further attempt to reopen grows by, in milliseconds. */
+  /** How much longer the pause before each further attempt to reopen gets, in milliseconds. */
   timeout?: number
   maxAttempts?: number
   /** Logs the steps of connecting. */
@@ -32,18 +32,18 @@ export type SocketRequest = [event: string, data: unknown, noReply: boolean, mad
 /** The longest that a request waits to be sent, and then for its reply, in milliseconds. */
 export const patience = 120_000
 
-/** "Give 5 mg now" must not arrive hours later as if it were new. */
+/** Whether a request is too old to be sent. "Give 5 mg now" must not arrive hours later as if it were new. */
 export const isTooLate = ([, , , madeAt]: SocketRequest) => Date.now() - madeAt >= patience
 
-/** What a page says to the worker, and what it is answered. Only names without "_yarv_" are answered. */
+/** The messages of a page to the worker, with their answers. Only names without "_yarv_" are answered. */
 export interface PageMessages {
   _yarv_config(options: SocketOptions): void
-  /** Opens a line that closes again soon unless somebody connects for the same session. The server isn't told whose it is. */
+  /** Opens a socket without signing in. It closes soon unless a page connects with the same session. */
   _yarv_prepare(auth: Auth): void
   _yarv_connect(auth: Auth): void
   _yarv_close(how: [code?: number, reason?: string]): void
   _yarv_open(): void
-  /** The page is done with its socket, until it connects again. */
+  /** The page needs no socket until it connects again. */
   _yarv_leave(): void
   _yarvSend(request: SocketRequest): unknown
   /** "dc" drops the connection, "rc" opens it anew. */
@@ -55,12 +55,12 @@ export interface PageMessages {
 
 export type PageMessage = [type: keyof PageMessages, payload?: unknown, replyId?: string]
 
-/** A push, or the text of a frame that is none. */
+/** A push, or the text of a frame that is not one. */
 export type Push = [event: string, data: unknown] | string
 
 /**
- * What the worker says to a page. The session token tells whose socket it is about:
- * the page may be somebody else's by now.
+ * The messages of the worker to a page. The session token says whose socket a message is about, because
+ * another user may have signed in on the page meanwhile.
  */
 export type WorkerMessage =
   | [type: '_yarv_awaited_reply', reply: [replyId: string, data: unknown], session?: undefined]
@@ -75,7 +75,7 @@ const lostText = 'The connection was lost, please try again.'
 /** Stands for an answer of the server that can't come any more. */
 export const lostReply = () => ({ error: lostText })
 
-/** The server may have done what was asked, or not. */
+/** Whether the reply was lost. The server may have carried out the request all the same. */
 export const isLostReply = ({ error }: { error?: unknown }) => error === lostText
 
 export const logger = (...args: unknown[]) => console.log('@@@ WS', ...args)

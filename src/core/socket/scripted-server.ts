@@ -9,7 +9,7 @@ export function scriptedServer() {
   const sockets: ScriptedSocket[] = []
   const server = {
     sockets,
-    /** Refuses every line. */
+    /** Refuses every connection. */
     isDown: false,
     get socket() {
       return sockets.at(-1)!

@@ -11,8 +11,8 @@ interface Waiting {
 }
 
 /**
- * After so long without a word the server is asked for one, sooner while a request waits for its reply, and then has
- * so long for it, in milliseconds. Only a machine that has slept hears nothing for longer than all that.
+ * In milliseconds: the silence after which the server is probed, a shorter one while a request waits for its
+ * reply, the time to answer a probe, and the silence that only a machine that has slept reaches.
  */
 const [quiet, quietWhileWaiting, answerTime, asleep] = [60_000, 30_000, 10_000, 90_000]
 
@@ -20,13 +20,13 @@ const [quiet, quietWhileWaiting, answerTime, asleep] = [60_000, 30_000, 10_000, 
 export class Session {
   state: SocketState = 'DISCONNECTED'
   private readonly socket: YarvSocket
-  /** A page has asked for the line, and none has closed it since. */
+  /** Whether a page has opened the socket and none has closed it since. */
   private isWanted = false
-  /** A page has connected, and the server may hear whose line it is. */
+  /** Whether a page has connected, so that the socket may authenticate. */
   private isAnnounced = false
   private socketId = ''
   private isAccepted = false
-  /** When the server last sent anything, and when it was last asked only to hear from it. */
+  /** When the server last sent a message, and when it was last probed. */
   private heardAt = 0
   private probedAt = 0
   /** Requests that leave when the server accepts the session. */
@@ -58,7 +58,7 @@ export class Session {
     if (this.readyState === WebSocket.OPEN) this.announce()
   }
 
-  /** Opens the socket unless it is open or on its way. */
+  /** Opens the socket unless it is open or opening. */
   open(): void {
     if (this.isGone()) this.lose()
     if (this.state !== 'DISCONNECTED') return
@@ -67,7 +67,7 @@ export class Session {
     this.socket.open()
   }
 
-  /** Tells a page that has just joined how things stand. */
+  /** Tells a page that has just joined the state of the socket. */
   greet(tell: (message: WorkerMessage) => void): void {
     tell(['_yarv_state', this.state, this.auth.token])
     if (this.state === 'CONNECTED') tell(['_yarv_acceptauth', this.socketId, this.auth.token])
@@ -75,7 +75,7 @@ export class Session {
 
   send(request: SocketRequest, replyId: string | undefined, answer: Answer): void {
     if (this.isGone()) this.revive()
-    // Also when the machine has slept meanwhile, and no timer has run.
+    // A request may be too old although its timer has not run, because the machine has slept.
     if (this.state === 'DISCONNECTED' || isTooLate(request)) return answer(lostReply())
     if (this.state !== 'CONNECTED') return void this.queue.push({ request, replyId, answer })
     const [event, data = null] = request
@@ -91,7 +91,7 @@ export class Session {
     this.socket.close(code, reason)
     for (const { answer } of this.queue.splice(0)) answer(lostReply())
     this.lose()
-    // Also without a connection: a user who signs out in one tab is signed out in all.
+    // Sent also without a connection, because a user who signs out in one tab is signed out in all.
     this.tellPages(['_yarv_closed', { reason, code: code ?? 1000 }, this.auth.token])
   }
 
@@ -119,7 +119,7 @@ export class Session {
   }
 
   private announce(): void {
-    // Also a line that was lost and has opened itself again is open.
+    // A socket that was lost before it was authenticated may have reopened itself.
     if (!this.isAnnounced) return this.become('CONNECTING')
     this.become('WAITING_AUTH')
     this.socket.send(['_auth', this.auth])
@@ -130,8 +130,8 @@ export class Session {
   }
 
   /**
-   * A network can fail without telling the browser. Some servers rarely send a ping: whether
-   * the line still works, only a reply can tell.
+   * Whether the connection has failed without a close event. After a silence, it sends the server a request
+   * and waits for the reply, because some servers rarely send a ping.
    */
   private isDead(): boolean {
     const silence = Date.now() - this.heardAt
@@ -179,10 +179,10 @@ export class Session {
     if (wasAccepted) this.tellPages(['_yarv_closed', closed, this.auth.token])
   }
 
-  /** Requests that left over the lost connection are never sent again: the server may have carried them out. */
+  /** Answers requests of a lost connection with an error. The server may already have carried them out. */
   private lose(): void {
     this.isAccepted = false
-    // Whoever asks again after a lost answer waits for the next connection.
+    // Comes first, so that a caller that repeats its request waits for the next connection.
     this.become('DISCONNECTED')
     for (const { answer } of this.pending.values()) answer(lostReply())
     this.pending.clear()

@@ -46,7 +46,7 @@ it('opens a lost socket again, at first at once and then after growing pauses', 
   expect(pauses).toEqual([1, 500, 1000, 1500, 2000, 2500, 3000, 3500, 4000, 4500])
 })
 
-it('keeps the line that is about to open when a page asks for one', async () => {
+it('keeps the connection that is about to open when a page connects', async () => {
   const tab = new Tab().signIn('a')
   server.socket.accept().cut()
   for (const pause of [1, 500]) {
@@ -74,7 +74,7 @@ it.each([
   expect(server.sockets).toHaveLength(isReopened ? 2 : 1)
 })
 
-it('holds requests until the server accepts us, and gives everybody their own reply', async () => {
+it('holds requests until the server accepts the session, and gives each caller its own reply', async () => {
   const tab = new Tab()
   const { client } = tab
   const asked = [client.send('my-teams'), client.send('get-contact-objs', ['x'])]
@@ -96,12 +96,12 @@ it('holds requests until the server accepts us, and gives everybody their own re
   await expect(Promise.all(asked)).resolves.toEqual([{ data: ['first'] }, { data: ['second'] }])
 })
 
-it('asks also when the page restores its session while the server accepts it', async () => {
+it('sends requests also if the page restores its session while the server accepts it', async () => {
   const tab = new Tab().signIn('a')
   tab.token = undefined
   server.socket.open()
   await settle()
-  // The state is told at once, the acceptance a moment later.
+  // The page gets the state at once, and the acceptance a moment later.
   server.socket.accept()
   tab.token = 'a'
   await settle()
@@ -111,7 +111,7 @@ it('asks also when the page restores its session while the server accepts it', a
   expect(server.socket.requests).toEqual([['my-teams', null]])
 })
 
-it('settles what a lost line left open, and never sends it again', async () => {
+it('answers the requests of a lost connection with an error, and never sends them again', async () => {
   const { client } = new Tab().signIn('a')
   server.socket.accept()
   await settle()
@@ -128,14 +128,14 @@ it('settles what a lost line left open, and never sends it again', async () => {
   await expect(unanswered).resolves.toHaveProperty('error')
 })
 
-it('notices a line that was lost without a word', async () => {
+it('notices a connection that was lost without a close event', async () => {
   new Tab().signIn('a')
   server.socket.accept().readyState = 3
   await vi.advanceTimersByTimeAsync(3100)
   expect(server.sockets).toHaveLength(2)
 })
 
-it('gives up a line on which the server has stopped asking for us', async () => {
+it('replaces a connection on which the server no longer sends pings', async () => {
   const { client } = new Tab().signIn('a')
   server.socket.accept()
   const ask = async (times: number) => {
@@ -148,14 +148,14 @@ it('gives up a line on which the server has stopped asking for us', async () => 
   expect(server.sockets).toHaveLength(1)
   await vi.advanceTimersByTimeAsync(80_000)
   expect(server.sockets).toHaveLength(2)
-  // The network is still away: this line never comes about.
+  // The network is still down: this connection never opens.
   await vi.advanceTimersByTimeAsync(21_000)
   expect(server.sockets).toHaveLength(3)
   server.socket.accept()
   await vi.advanceTimersByTimeAsync(30_000)
   expect(server.sockets).toHaveLength(3)
 
-  // This one dies before the server has asked at all, sooner noticed by whoever waits for a reply.
+  // This connection dies before the first ping, which is noticed sooner while a request waits for its reply.
   void client.send('my-teams')
   await vi.advanceTimersByTimeAsync(16_000)
   expect(server.sockets).toHaveLength(4)
@@ -164,7 +164,7 @@ it('gives up a line on which the server has stopped asking for us', async () => 
   expect(server.sockets).toHaveLength(5)
 })
 
-it('keeps a line on which the server says nothing of its own, as long as it replies', async () => {
+it('keeps a connection without pings as long as the server replies', async () => {
   new Tab().signIn('a')
   server.socket.accept()
   for (let minute = 0; minute < 10; minute++) {
@@ -177,7 +177,7 @@ it('keeps a line on which the server says nothing of its own, as long as it repl
   expect(server.sockets).toHaveLength(2)
 })
 
-it('never sends what has waited for two minutes', async () => {
+it('never sends a request that has waited for two minutes', async () => {
   const { client } = new Tab().signIn('a')
   const inPage = client.send('send-chat-message', { message: 'Give 5 mg now' })
   await vi.advanceTimersByTimeAsync(121_000)
@@ -220,7 +220,7 @@ it.each([
   await lines(60)
   expect(await lines(60)).toBeLessThan(13)
 
-  // A line that holds shows that the server is well.
+  // A connection that lasts shows that the server works.
   await vi.advanceTimersByTimeAsync(5000)
   server.socket.accept()
   await vi.advanceTimersByTimeAsync(11_000)
@@ -245,7 +245,7 @@ it('shares one socket between the tabs of a session', async () => {
   for (const { heard } of [first, second]) expect(heard).toEqual(['accepted', ['team-push', [1]]])
 })
 
-it('lets nothing of one user reach the next', async () => {
+it('passes no messages of one user to the next', async () => {
   const tab = new Tab().signIn('a')
   const otherTab = new Tab().signIn('a')
   server.socket.accept()
@@ -288,7 +288,7 @@ it('replaces the socket when another user signs in without signing out', async (
   await expect(sent).resolves.toEqual({})
 })
 
-it('tells a refused tab, and goes on after its client was made anew', async () => {
+it('tells a tab that it was refused, and answers its waiting requests when the client is retired', async () => {
   const tab = new Tab().signIn('a')
   server.socket.readyState = 1
   server.socket.cut(1000, 'AUTH_FAIL')
@@ -300,7 +300,7 @@ it('tells a refused tab, and goes on after its client was made anew', async () =
   await expect(waiting).resolves.toHaveProperty('error')
 })
 
-it('answers pings in every state, and tells whether the worker is alive, also while much arrives', async () => {
+it('answers pings in every state, and a check of the worker before waiting pushes', async () => {
   const tab = new Tab().signIn('a')
   server.socket.say('_ping')
   expect(server.socket.received).toEqual([['_pong']])

@@ -10,13 +10,13 @@ interface Listeners {
 /** The code that closes the websocket so that it is opened again. */
 export const DROPPED = 3333
 
-/** How long the server may take to accept a session, in milliseconds; over a dead network browsers wait for minutes. */
+/** How long the server may take to accept a session (ms). On a dead network, browsers wait for minutes. */
 const patience = 20_000
 
 const isMeant = ({ code, reason }: ClosedSocket) =>
   code === 1001 || (code === 1000 && reason !== 'IDLE_TIMEOUT')
 
-/** Only a connection that lasts this long shows that the server is well, in milliseconds. */
+/** How long a connection must last to show that the server works, in milliseconds. */
 const provenAfter = 10_000
 
 type Timer = ReturnType<typeof setTimeout>
@@ -24,7 +24,7 @@ type Timer = ReturnType<typeof setTimeout>
 /** A websocket that opens itself again unless it was closed on purpose. */
 export class YarvSocket {
   private socket?: WebSocket
-  /** How often the socket was opened again since a connection has lasted. */
+  /** How often the socket was opened again since the last connection that lasted. */
   private attempts = 0
   private lostAt = 0
   private reopening?: Timer
@@ -40,7 +40,7 @@ export class YarvSocket {
     return this.socket?.readyState ?? (this.reopening ? WebSocket.CONNECTING : WebSocket.CLOSED)
   }
 
-  /** Opens at once, but not before the pause that follows connections which did not last. */
+  /** Opens the socket at once, or after the rest of the pause that follows connections which did not last. */
   open(): void {
     if (this.reopening || this.socket?.readyState === WebSocket.CONNECTING) return
     // The clock of the machine may have been put back.
@@ -107,7 +107,7 @@ export class YarvSocket {
     this.socket?.send(JSON.stringify(frame))
   }
 
-  /** Closes for good: nothing that this connection still brings is heard. */
+  /** Closes the socket for good and ignores everything that it still receives. */
   close(code = 1000, reason?: string): void {
     for (const timer of [this.givingUp, this.proving, this.reopening]) clearTimeout(timer)
     this.reopening = undefined

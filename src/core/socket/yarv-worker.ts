@@ -5,7 +5,7 @@ import { lostReply } from './messages'
 import { Session } from './session'
 import { DROPPED } from './yarv-socket'
 
-/** Hears what the worker tells the pages; when it gives false, they are not told. */
+/** Gets the messages of the worker to the pages. If it returns false, the message is not sent. */
 type Listener = (subject: string, payload: unknown) => unknown
 
 interface Hooks {
@@ -16,10 +16,10 @@ interface Hooks {
   listen?(listener: Listener): void
 }
 
-/** Plays the worker in the page's own thread. */
+/** Stands for the worker when its code runs in the page's own thread. */
 export interface InlineHost extends Hooks {
   isInline: true
-  /** Hear what the worker says. */
+  /** Get the messages of the worker. */
   events: ((event: { data: WorkerMessage[] }) => void)[]
   /** Set by the controller. */
   postMessage(message: PageMessage): void
@@ -51,8 +51,8 @@ type Handlers = {
 }
 
 /**
- * Keeps the sockets of all pages that a worker serves. Pages with the same session
- * share one; no page hears of another session, or gets another page's replies.
+ * Keeps the sockets of all pages that a worker serves. Pages with the same session share one; no page gets
+ * messages of another session, or the replies of another page.
  */
 export function yarvWorker(scope: InlineHost | WorkerGlobal): void {
   const pages = new Set<Page>()
@@ -132,7 +132,7 @@ export function yarvWorker(scope: InlineHost | WorkerGlobal): void {
     },
   }
 
-  /** Gives the function that takes what the page says. */
+  /** Adds a page and gives the function that handles its messages. */
   const addPage = (post: (message: WorkerMessage) => void) => {
     const page: Page = {
       options: { socketPath: '' },
