@@ -1,11 +1,11 @@
 import { createStore, get, set } from 'idb-keyval'
 
-/** What the worker knows of the pages. It outlives the worker, which browsers stop whenever it is idle. */
+/** What the worker knows about the pages. It is stored, because browsers stop an idle worker. */
 interface ClientState {
   /** The window that runs as the installed app. */
   preferredClientId: string | null
   currentUserUid: string | null
-  /** Shown since a page had the focus. */
+  /** The number of notifications shown since a page last had the focus. */
   numUnreadPushs: number
   numUnreads: number
 }
@@ -42,7 +42,7 @@ export async function write<K extends Key>(key: K, value: ClientState[K]): Promi
 
 let latest: Promise<unknown> = Promise.resolve()
 
-/** One after the other, so that messages which arrive together are all counted. */
+/** Runs tasks one after the other, so that messages which arrive together are all counted. */
 export function inOrder<T>(work: () => Promise<T>): Promise<T> {
   const done = latest.then(work)
   latest = done.catch(() => {})

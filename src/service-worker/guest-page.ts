@@ -1,9 +1,9 @@
-/** The page of the guest app, which answers every address on a guest host; the last good copy also offline. */
+/** The cache for the page of the guest app, which answers every address on a guest host, also offline. */
 const storedAs = 'html'
 
 const isOthers = /^\/(api|store|check-region|public-team-image)|\./
 
-/** The request for the guest page in place of this one; nothing for requests that are none of its business. */
+/** Gives the request for the guest page that replaces this request; undefined if it is not for a page. */
 export function guestPageRequest({ method, url }: Request): Request | undefined {
   const page = new URL(url)
   if (method !== 'GET' || !/^https?:$/.test(page.protocol) || page.pathname === '/') return undefined
@@ -25,5 +25,5 @@ export async function answerWithGuestPage(request: Request): Promise<Response> {
   }
 }
 
-/** A new version starts without the page of the old one. */
+/** Deletes the cached page, because a new version must not start with the page of the old one. */
 export const forgetGuestPage = (): Promise<boolean> => caches.delete(storedAs)

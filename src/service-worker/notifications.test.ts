@@ -22,7 +22,7 @@ const push = (receiver_user_uid: string, body = 'SpO2 &lt;88 %') => ({
   data: { type: 'chat-message', group_uid: 'g1' },
 })
 
-test('shows what is meant for the signed-in person, and counts it on the icon', async () => {
+test('shows notifications for the signed-in user only, and counts them on the icon', async () => {
   const shown: unknown[] = []
   const showNotification = async (_: string, { body }: NotificationOptions) => void shown.push(body)
   const worker = { registration: { showNotification } } as unknown as ServiceWorkerGlobalScope
@@ -36,14 +36,14 @@ test('shows what is meant for the signed-in person, and counts it on the icon', 
   ])
   expect(shown).toEqual(['SpO2 <88 %', '👍🏼'])
 
-  // The count of what was shown goes before the mark for everything unread.
+  // The count of notifications takes precedence over the mark for unread items.
   await setUnreads(5)
   await resetPushes()
   await setUnreads(0)
   expect(badges).toEqual([1, 2, 'mark', 'none'])
 })
 
-test('what somebody was shown goes when they do', async () => {
+test('closes the notifications when their user signs out', async () => {
   const close = vi.fn()
   const worker = { registration: { getNotifications: async () => [{ close }] } } as never
   await write('currentUserUid', 'amelia')
@@ -72,7 +72,7 @@ test('a pressed notification opens in the installed app, else in the latest wind
   await write('preferredClientId', 'installed')
   expect(await press(pages)).toEqual(['installed'])
   expect(await press([])).toEqual(['/messages/g1'])
-  // A document that the app shows has nothing to open it with.
+  // A framed page cannot open the notification.
   const viewers = [page('framed', '/pdf/viewer.html'), { ...page('teams', '/'), frameType: 'nested' }]
   expect(await press([...viewers, ...pages])).toEqual(['installed'])
   await write('preferredClientId', null)

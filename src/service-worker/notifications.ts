@@ -7,12 +7,12 @@ export interface PushMessage extends NotificationPayload {
   receiver_user_uid: string
 }
 
-/** The number on the icon of the installed app; without one it is a mark. Not every system has it. */
+/** Sets the number on the app's icon, or a mark without a number. Some systems support neither. */
 async function setBadge(count?: number) {
   await navigator.setAppBadge?.(count)
 }
 
-/** What the one before was shown is not for the next one, nor for whoever finds the computer. */
+/** Stores the signed-in user. Closes the notifications of the last one, because they are private. */
 export const changeUser = ({ registration }: ServiceWorkerGlobalScope, uid: string | null): Promise<void> =>
   inOrder(async () => {
     if (uid === (await read('currentUserUid'))) return
@@ -20,7 +20,7 @@ export const changeUser = ({ registration }: ServiceWorkerGlobalScope, uid: stri
     for (const notification of await registration.getNotifications()) notification.close()
   })
 
-/** Shows what is meant for the person who is signed in. */
+/** Shows the notification if it is meant for the signed-in user. */
 export const showPush = (worker: ServiceWorkerGlobalScope, push: PushMessage): Promise<void> =>
   inOrder(async () => {
     if (push.receiver_user_uid !== (await read('currentUserUid'))) return
@@ -40,7 +40,7 @@ export const showPush = (worker: ServiceWorkerGlobalScope, push: PushMessage): P
     }
   })
 
-/** A page has the focus: what was shown has been seen. */
+/** Resets the count of notifications; called when a page gets the focus, because the user has seen them. */
 export const resetPushes = (): Promise<void> =>
   inOrder(async () => {
     await write('numUnreadPushs', 0)
@@ -48,7 +48,7 @@ export const resetPushes = (): Promise<void> =>
     else await navigator.clearAppBadge?.()
   })
 
-/** The count of what was shown as notifications goes before that of everything unread. */
+/** Stores the number of unread items and marks the icon, unless it shows the count of notifications. */
 export const setUnreads = (count: number): Promise<void> =>
   inOrder(async () => {
     await write('numUnreads', count)
@@ -57,11 +57,11 @@ export const setUnreads = (count: number): Promise<void> =>
     else await navigator.clearAppBadge?.()
   })
 
-/** A document and the tab in Microsoft Teams are pages of their own; what is framed belongs to another window. */
+/** Whether the window shows the app itself, not a document, a chart, Microsoft Teams or a frame. */
 const isApp = ({ frameType, url }: WindowClient) =>
   frameType !== 'nested' && !/^\/(pdf|ms-teams|chart)(\/|$)/.test(new URL(url).pathname)
 
-/** Opens what the notification is about, in a window that is there if possible. */
+/** Opens the subject of the notification, in an existing window if possible. */
 export async function openNotification(
   { clients }: ServiceWorkerGlobalScope,
   notification: Notification,

@@ -4,10 +4,10 @@ import { answerWithGuestPage, forgetGuestPage, guestPageRequest } from './guest-
 import type { PushMessage } from './notifications'
 import { changeUser, openNotification, resetPushes, setUnreads, showPush } from './notifications'
 
-/** Stands beside the pages of the browser build: web push, the number on the app's icon, and news of releases. */
+/** Handles web push, the number on the app's icon and new releases for the browser build. */
 const worker = self as unknown as ServiceWorkerGlobalScope
 
-/** What the pages tell. */
+/** Handles the messages of the pages, by type. */
 const messages: Record<string, (value: never, sender: Client) => Promise<void>> = {
   REGISTER_PREFERRED_CLIENT: (_, { id }) => inOrder(() => write('preferredClientId', id)),
   UNREGISTER_PREFERRED_CLIENT: () => inOrder(() => write('preferredClientId', null)),
@@ -19,7 +19,7 @@ const messages: Record<string, (value: never, sender: Client) => Promise<void>> 
 }
 
 worker.addEventListener('activate', (event) => {
-  // A page that is open from the first visit on counts as this worker's too: only then a new release waits.
+  // Also controls pages that were opened before, because a new release waits only for such pages.
   event.waitUntil(Promise.all([forgetGuestPage(), worker.clients.claim()]))
 })
 worker.addEventListener('message', (event) => {
@@ -35,7 +35,7 @@ worker.addEventListener('notificationclick', (event) => {
 })
 worker.addEventListener('pushsubscriptionchange', (event) => console.warn('SUBSCRIPTION CHANGE', event))
 
-// Elsewhere requests need not wait for the worker to wake up.
+// Registered only on guest hosts, so that requests elsewhere need not wait for the worker to wake up.
 const { host } = worker.location
 if (isGuestLocationStr(host, guestAliasesByEnv(guestEnvByHostStr(host))))
   worker.addEventListener('fetch', (event) => {
