@@ -1,6 +1,6 @@
 import { Chance } from './chance'
 
-/** Members by which records are known. */
+/** Fields that identify a record. */
 const identities = [
   'case_key',
   'patient_uid',
@@ -26,13 +26,16 @@ const isFields = (value: unknown): value is Fields =>
   !!value && typeof value === 'object' && Object.getPrototypeOf(value) === Object.prototype
 
 /**
- * What true servers do and a prompt one never does: answers and pushes overtake each other, pushes come
- * twice, ids have gaps, and records hold members that the client does not know and leave out
- * those without a value. The same seed always gives the same trouble.
+ * Imitates habits of the real server: answers and pushes overtake each other, pushes are repeated, ids have
+ * gaps, and records have fields that the client does not know and lack those without a value. The same seed
+ * gives the same behaviour.
  */
 export class Awkwardness {
   private readonly chance: Chance
-  /** Members that were sent with a value: they cannot be left out when they are emptied. */
+  /**
+   * Fields that were sent with a value: these are not left out later, because the client must learn that they
+   * are empty.
+   */
   private readonly told = new Set<string>()
 
   constructor(seed: number) {
@@ -44,24 +47,29 @@ export class Awkwardness {
     this.told.clear()
   }
 
-  /** Milliseconds for which an answer waits; pushes and later answers come first. */
+  /** Gives the time that an answer waits (ms), so that pushes and later answers overtake it. */
   delay(): number {
     return this.chance.happens(0.4) ? this.chance.below(40) : 0
   }
 
-  /** Milliseconds for which a push waits: some come long after the answer to what they tell of. */
+  /**
+   * Gives the time that a push waits (ms). Some arrive long after the answer to the request that caused them.
+   */
   pushDelay(): number {
     return this.chance.happens(0.3) ? this.chance.below(350) : 0
   }
 
-  /** How many ids nobody ever sees. */
+  /** Gives how many ids to skip before the next record. */
   readonly skippedIds = (): number => (this.chance.happens(0.3) ? 1 + this.chance.below(3) : 0)
 
   isRepeated(): boolean {
     return this.chance.happens(0.25)
   }
 
-  /** An answer or a push with other members in its records. What a record holds in plain fields stays as it is. */
+  /**
+   * Adds an unknown field to some records of an answer or push, and leaves out some empty fields. An object
+   * that is the value of a record's field stays as it is.
+   */
   reshape(value: unknown): unknown {
     if (Array.isArray(value)) return value.map((entry) => this.reshape(entry))
     if (!isFields(value)) return value

@@ -1,4 +1,4 @@
-/** Chance that can be repeated: the same seed always gives the same numbers. */
+/** A random number generator with a seed: the same seed always gives the same numbers. */
 export class Chance {
   private state: number
 
@@ -14,12 +14,12 @@ export class Chance {
     return this.next() < share
   }
 
-  /** A whole number below this one. */
+  /** Gives a whole number from 0 up to, but not including, the limit. */
   below(limit: number): number {
     return Math.floor(this.next() * limit)
   }
 
-  /** Mulberry32: a small generator whose numbers are spread well enough. */
+  /** Mulberry32, a small generator with a sufficiently even distribution. */
   private next(): number {
     this.state = (this.state + 0x6d2b79f5) | 0
     let mixed = Math.imul(this.state ^ (this.state >>> 15), 1 | this.state)

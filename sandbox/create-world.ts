@@ -16,7 +16,7 @@ import type { Surroundings, World } from './world'
 
 const day = 24 * 60 * 60 * 1000
 
-/** The moment on the story's calendar; the story ends at 8:30 AM of its last day. */
+/** Turns "days ago" and a time into a timestamp. The last day is today or, before 8:30 AM, yesterday. */
 function calendar(now: number): World['at'] {
   const lastDay = new Date(now)
   if (lastDay.getHours() * 60 + lastDay.getMinutes() < 8 * 60 + 30) lastDay.setTime(now - day)
@@ -32,7 +32,7 @@ function calendar(now: number): World['at'] {
   }
 }
 
-/** A fresh hospital. Each seed makes its own part of the world and may use the parts before it. */
+/** Creates the data of the stand-in server. Each seed function may use the data of those before it. */
 export function createWorld(surroundings: Surroundings): World {
   const world = { ...surroundings, at: calendar(surroundings.now()) } as World
   seedMedia(world)

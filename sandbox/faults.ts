@@ -1,44 +1,45 @@
 import type { DataOf, PushName, Pushes, RequestName } from '../src/core/protocol'
 
-/** What goes wrong with requests, and with which. */
+/** What goes wrong with requests, and with which ones. */
 export interface Rule {
-  /** Every request, when there is no name. */
+  /** The request that it applies to; without a name, every request. */
   name?: RequestName
-  /** How many requests it meets; without a number, all until `clear`. */
+  /** How many requests it applies to; without a number, all until `clear`. */
   times?: number
-  /** The answer comes this many milliseconds late, so that others overtake it. */
+  /** Delays the answer by this time (ms), so that others overtake it. */
   delay?: number
-  /** Refused with this text, and nothing is done. */
+  /** Refuses the request with this text, without carrying it out. */
   error?: string
-  /** "request": never heard. "reply": done, but the answer is lost. */
+  /** "request": the request never arrives. "reply": it is carried out, but the answer is lost. */
   lose?: 'request' | 'reply'
 }
 
 type AnyRequest = { [N in RequestName]: [name: N, data?: DataOf<N>] }[RequestName]
 type AnyPush = { [E in PushName]: [event: E, data: Pushes[E]] }[PushName]
 
-/** The switches with which tests make life hard; over HTTP each is a POST to /sandbox/<name>. */
+/** Switches with which tests cause faults. Over HTTP, each is a POST to /sandbox/<name>. */
 export interface Faults {
-  /** Closes every socket. Pages see the code; 1006 is a cut line, no code is a close without status. */
+  /**
+   * Closes every socket with this code. 1006 cuts the connection; without a code, the close has no status.
+   */
   drop(how?: { code?: number; reason?: string }): void
-  /** Cuts every line and refuses new ones for a while. */
+  /** Cuts every connection and refuses new ones for this time (ms). */
   outage(how: { ms: number }): void
-  /** The lines that are open die without a word; new ones work. */
+  /** Stops all traffic on the open connections without closing them. New connections work. */
   silence(): void
   rule(rule: Rule): void
-  /** Ends the outage, forgets all rules, and the server says that it is well. */
+  /** Ends the outage, removes all rules and resets the status to "OK". */
   clear(): void
-  /** What the server says of itself, for example "maintenance". */
+  /** Sets the status that the server reports, for example "maintenance". */
   status(how: { status: string }): void
-  /** Somebody else sends these requests, one right after the other. */
+  /** Carries out these requests as the user with the uid `as`, one right after the other. */
   act(how: { as: string; requests: AnyRequest[] }): Promise<unknown[]>
-  /** Sends these pushes at once, and as they are, to everybody or to these people. */
+  /** Sends these pushes unchanged and without delay, to these users or to everybody. */
   push(how: { to?: string[]; pushes: AnyPush[] }): void
-  /** A fresh hospital; pages stay signed in but lose their connection. */
+  /** Restores the original data. Pages stay signed in but lose their connection. */
   reset(): void
 }
 
-/** The rules that are in force. */
 export class Rules {
   private rules: Rule[] = []
 
@@ -50,7 +51,7 @@ export class Rules {
     this.rules = []
   }
 
-  /** The rule for this request; it counts as met. */
+  /** Gives the rule for this request, and counts it as used. */
   take(name: string): Rule {
     const rule = this.rules.find((candidate) => !candidate.name || candidate.name === name)
     if (rule?.times !== undefined && --rule.times <= 0)

@@ -15,7 +15,6 @@ import { teamsHandlers } from './teams/teams'
 import { unreadsHandlers } from './unreads'
 import type { Handlers, World } from './world'
 
-/** An answer for every request of the client. */
 export const allHandlers = (world: World): Handlers<Requests> => ({
   ...sessionHandlers(world),
   ...peopleHandlers(world),

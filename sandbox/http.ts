@@ -12,32 +12,32 @@ import type { Handlers, World } from './world'
 export interface Call {
   world: World
   handlers: Handlers<Requests>
-  /** What the server says of itself. */
+  /** The status that the server reports. */
   status: string
-  /** What follows the route's path. */
+  /** The parts of the path after that of the route. */
   rest: string[]
   query: URLSearchParams
-  // What the pages send is theirs to decide; each route looks at what it needs.
+  // Pages may send anything; each route checks what it needs.
   // eslint-disable-next-line @typescript-eslint/no-explicit-any
   body: any
-  /** Who is signed in with the token that the call carries. */
+  /** The signed-in user, by the token in the request. */
   uid?: string
-  /** Where the page was served from. */
+  /** The origin of the page. */
   origin: string
 }
 
 interface Answer {
   status?: number
-  /** Where the browser goes instead. */
+  /** The address of a redirect. */
   location?: string
-  /** Sent as JSON, but for bytes. */
+  /** Sent as JSON, unless it is binary. */
   body?: unknown
   mime?: string
 }
 
 type ListHandler = (data: { searchText: string }, me: object) => unknown
 
-/** By method and path; a path that ends with a slash stands for all below it. */
+/** Handlers by method and path. A path that ends with a slash matches everything below it. */
 export type Routes = Record<string, (call: Call) => Answer | Promise<Answer>>
 
 const largestUpload = 25 * 1024 * 1024
@@ -72,7 +72,7 @@ const routes: Routes = {
     body: [...sounds, { id: 'no_sound', label: 'No sound', duration: '', path: '' }],
   }),
 
-  /** The pick lists, as the socket answers them, also for people who are not signed in. */
+  /** The lists of choices, with the same answers as over the socket, also for users who are not signed in. */
   'GET /api/lists/': async ({ handlers, rest: [list = ''], query }) => {
     if (!list.startsWith('find-')) return notFound
     const find = (handlers as unknown as Record<string, ListHandler | undefined>)[list]
@@ -113,7 +113,10 @@ const routes: Routes = {
   'POST /api/event-traces': () => ({ body: {} }),
 }
 
-/** The whole body, or nothing when it is too large; it is read to its end, so that the answer arrives. */
+/**
+ * Gives the whole body, or nothing if it is too large. Reads to the end in any case, so that the browser gets
+ * the answer.
+ */
 async function readBody(request: IncomingMessage): Promise<string | undefined> {
   const chunks: Buffer[] = []
   let size = 0
@@ -134,7 +137,7 @@ const crossOrigin = {
   'access-control-allow-origin': '*',
   'access-control-allow-headers': 'content-type, x-auth-token',
   'access-control-max-age': '600',
-  // What a browser keeps of one session's files is not for the next one.
+  // Otherwise the browser's cache would give one user's files to the next.
   vary: 'x-auth-token',
 }
 
@@ -156,7 +159,7 @@ async function answer(routes: Routes, request: IncomingMessage, state: State): P
   })
 }
 
-/** Answers one call; `extra` are routes that only the running server knows. */
+/** Answers an HTTP request. `extra` holds the routes that the running server adds. */
 export async function answerHttp(
   request: IncomingMessage,
   response: ServerResponse,

@@ -3,7 +3,7 @@ import { Mishaps } from './mishaps'
 
 const often = Array.from({ length: 500 }, (_, index) => `session ${index}`)
 
-test('only what the client gets over by itself goes wrong, and once', () => {
+test('causes only faults that the client recovers from by itself, and each once', () => {
   vi.useFakeTimers()
   const mishaps = new Mishaps(7)
   const refused = (name: string, data?: object) =>

@@ -1,10 +1,10 @@
 import type { RequestName } from '../src/core/protocol'
 import { Chance } from './chance'
 
-/** Records that a screen looks up, whenever it needs them. */
+/** Look-ups of single records, which screens send at any time. */
 const lookUps: RequestName[] = ['get-contact-objs', 'get-patient', 'get-team-objs', 'org-get']
 
-/** What the frame asks for when a page begins. */
+/** Requests that every page sends when it starts. */
 const firstQuestions: RequestName[] = [
   'get-case-objs',
   'my-chat-groups',
@@ -24,29 +24,38 @@ const firstQuestions: RequestName[] = [
 
 const isListed = (names: RequestName[], name: string) => names.includes(name as RequestName)
 
-/** Lists come page by page, with a button to try again. */
+/**
+ * Whether a page of a list is requested. These are not refused, because the user would have to press "try
+ * again".
+ */
 const isListPage = (data: unknown) =>
   !!data && typeof data === 'object' && ('filters' in data || 'state' in data)
 
-/** Whoever loses these answers together with the line asks again on the next one. */
+/**
+ * Whether the request only reads data. The client repeats such requests by itself when the connection breaks.
+ */
 const changesNothing = (name: string) =>
   isListed([...lookUps, ...firstQuestions], name) ||
   /^(my-|get-|org-posts|people-|suggested-|contact-profile|.*-history|files-list)/.test(name)
 
-/** How long a page only asks, and nobody can have pressed what would have to be pressed again (ms). */
+/**
+ * How long after its first request a session counts as starting (ms): the user cannot have pressed anything
+ * yet.
+ */
 const beginning = 1000
 
-/** Within which a page has tried again to load what did not come (ms). */
+/** The time within which a page has loaded a missing script again (ms). */
 const retryTime = 5000
 
 /**
- * What goes wrong now and then, and what the client has to get over without its user: each kind of look-up is
- * refused once at the most, the line of a page breaks once while it begins, a script does not come at first.
+ * Causes occasional faults that the client must recover from without the user: refuses each kind of look-up
+ * at most once, breaks each session's connection at most once while it starts, and fails to deliver a script
+ * at first.
  */
 export class Mishaps {
   private readonly chance: Chance
   private readonly met = new Set<string>()
-  /** When each session asked first. */
+  /** The time of each session's first request; 0 after a request that changes data. */
   private readonly sessions = new Map<string, number>()
   private lastLostScript = 0
 
@@ -66,13 +75,16 @@ export class Mishaps {
     return (isQuestion || isListed(lookUps, name)) && this.once(name, 0.1)
   }
 
-  /** Whether the line breaks before this answer. */
+  /** Whether the connection breaks before this answer. */
   breaksLine(token: string, name: string): boolean {
     if (!changesNothing(name)) this.sessions.set(token, 0)
     return this.isBeginning(token) && this.once(token, 0.02)
   }
 
-  /** A part has several files: whoever tries again gets all of them. */
+  /**
+   * Whether this script fails to load. For some time after a failure all load, because the client repeats all
+   * scripts of a part.
+   */
   losesScript(script: string): boolean {
     const isTriedAgain = Date.now() - this.lastLostScript < retryTime
     if (isTriedAgain || !this.once(script, 0.03)) return false

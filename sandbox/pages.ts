@@ -4,23 +4,23 @@ import type { PushName, Pushes } from '../src/core/protocol'
 import type { Awkwardness } from './awkward'
 import type { Asker } from './world'
 
-/** One connected socket. All tabs of a browser may stand behind it. */
+/** An open socket. All tabs of a browser may share it. */
 export interface Page {
   socket: WebSocket
-  /** Set when the session is accepted. */
+  /** The user, once the session is accepted. */
   me?: Asker
-  /** Answered the last ping. */
+  /** Whether the client has answered the last ping. */
   alive: boolean
-  /** The line is dead and nobody closed it. */
+  /** Whether traffic is stopped although the socket is open. */
   silent?: boolean
 }
 
 const pingEvery = 25_000
 
-/** The sockets that are open, and what is said to many of them. */
+/** The open sockets, with what is sent to many of them. */
 export class Pages {
   private readonly pages = new Set<Page>()
-  /** Pushes that are held back, in their order. */
+  /** Delayed pushes, oldest first. */
   private readonly waiting: (() => void)[] = []
   private later?: ReturnType<typeof setTimeout>
   private readonly pinging = setInterval(() => this.ping(), pingEvery)
@@ -47,17 +47,17 @@ export class Pages {
     this.write(page, JSON.stringify(frame))
   }
 
-  /** The frame as it was at that moment. */
+  /** Sends text that is already serialised, so that later changes of the data do not affect it. */
   write({ socket, silent }: Page, frame: string): void {
     if (!silent && socket.readyState === socket.OPEN) socket.send(frame)
   }
 
-  /** From now on nothing passes on the lines that are open, and neither side is told. */
+  /** Stops all traffic on the open sockets without closing them. */
   silence(): void {
     for (const page of this.pages) page.silent = true
   }
 
-  /** Sends a push as it is, once. */
+  /** Sends a push once, unchanged and without delay. */
   pushExactly<E extends PushName>(to: Iterable<string>, event: E, data: Pushes[E]): void {
     this.pushFrame(to, JSON.stringify([event, data]))
   }
@@ -70,7 +70,7 @@ export class Pages {
   push<E extends PushName>(to: Iterable<string>, event: E, data: Pushes[E]): void {
     const shaped = (this.awkwardness?.reshape(data) ?? data) as Pushes[E]
     const people = [...to]
-    // Nobody can tell a second upload from a repeated push: it does not name the file.
+    // "new-file" is never repeated: it does not name the file, so the client would count a second upload.
     const isCounted = event === 'new-file'
     const times = this.awkwardness?.isRepeated() && !isCounted ? 2 : 1
     const frame = JSON.stringify([event, shaped])
@@ -83,7 +83,10 @@ export class Pages {
     if (this.waiting.length === 1) this.sendLater(wait)
   }
 
-  /** One push waits for the other: what is told of a record never goes back in time. */
+  /**
+   * Sends all waiting pushes together, in their order, because a later one may hold a newer state of the same
+   * record.
+   */
   private sendLater(wait: number): void {
     this.later = setTimeout(() => {
       for (const send of this.waiting.splice(0)) send()
@@ -98,7 +101,7 @@ export class Pages {
     }
   }
 
-  /** Ends every connection with this code, as the pages will see it; 1006 cuts the line. */
+  /** Closes every socket with this code. 1006 cuts the connection. */
   closeAll(code?: number, reason?: string): void {
     for (const { socket } of this.pages) {
       if (code === 1006) socket.terminate()
@@ -106,7 +109,7 @@ export class Pages {
     }
   }
 
-  /** The pushes that wait belong to a hospital that is gone. */
+  /** Drops the delayed pushes, because the data they came from was reset. */
   forgetPushes(): void {
     clearTimeout(this.later)
     this.waiting.length = 0

@@ -2,7 +2,7 @@ import type { MedicalLocation } from '../src/core/protocol/lookups'
 import { uidOf } from './uid'
 import type { World } from './world'
 
-/** The region that this server serves. */
+/** Gives the region that this server serves. */
 export const hereIs = ({ region = 'AU' }: World) => region
 
 const suburb = (name: string, postcode: string, state = 'NSW', country_code = 'AU') => ({
@@ -44,7 +44,7 @@ export const newPlace = (name: string, label: string, { id: _, ...where }: (type
   mloc_uid: uidOf(`place:${name}`),
 })
 
-/** Where people work. An organisation has the same name as its main place. */
+/** Places of work. An organisation has the same name as its main place. */
 export const places = {
   harbourside: newPlace('harbourside', 'Harbourside Hospital', harbourside),
   'dialysis-centre': newPlace('dialysis-centre', 'Harbourside Dialysis Centre', harbourside),

@@ -13,7 +13,7 @@ beforeEach(async () => {
 })
 afterEach(() => sandbox.close())
 
-/** Everything that one page hears, with a promise of the next thing. */
+/** Connects a page. `next` gives the next frame that it receives. */
 async function connect(username: string, token: string) {
   const socket = new WebSocket(`ws://localhost:${sandbox.port}/ws`)
   const heard: unknown[][] = []
@@ -45,7 +45,7 @@ const post = async (path: string, body: unknown) => {
   return { status: answer.status, ...(await answer.json()) }
 }
 
-test('only a live session of that person is accepted, also after a restart', async () => {
+test('accepts only a live session of the same user, also after a restart', async () => {
   const amelia = personUid('amelia')
   const token = startSession(sandbox.world, amelia)
   const answerTo = async (username: string, token: string) => (await connect(username, token)).next()
@@ -59,7 +59,7 @@ test('only a live session of that person is accepted, also after a restart', asy
   expect(await answerTo(amelia, token)).toEqual(refusal)
 })
 
-test('pushes reach every page of the people concerned and nobody else', async () => {
+test('pushes reach every page of the users concerned and no other page', async () => {
   const [laptop, phone, tom] = [await signIn('amelia'), await signIn('amelia'), await signIn('tom')]
   sandbox.world.push([personUid('amelia')], 'remove-contact', 'a')
   sandbox.world.push([personUid('tom')], 'remove-contact', 'b')

@@ -19,36 +19,39 @@ import { VideoRooms } from './calls/video-rooms'
 import type { Asker, Handlers, Surroundings, World } from './world'
 
 export interface SandboxOptions {
-  /** 0 takes any free port. */
+  /** 0 takes any free port; the default is the port of the region. */
   port?: number
-  /** Says nothing at the terminal. */
+  /** Prints nothing to the terminal. */
   quiet?: boolean
-  /** The time at which the server begins, in epoch milliseconds, instead of now. */
+  /** The time at which the server's clock starts (epoch ms); the default is now. */
   startsAt?: number
-  /** "AU" when not given. Each region has a server of its own. */
+  /** The default is "AU". Each region has a server of its own. */
   region?: 'AU' | 'US'
-  /** Makes the server awkward, see `awkward.ts` and `mishaps.ts`; the same seed makes the same trouble. */
+  /**
+   * The seed for irregular behaviour and faults, see `awkward.ts` and `mishaps.ts`. Without it there are
+   * none.
+   */
   awkward?: number
 }
 
 export interface Sandbox {
   port: number
   readonly world: World
-  /** How many sockets are open. */
+  /** The number of open sockets. */
   readonly connections: number
   faults: Faults
-  /** Told of every request that arrives, and of everybody who connects ("_auth"). */
+  /** Called for every request and every attempt to authenticate ("_auth"). */
   onRequest?: (name: string, data: unknown, me: Asker) => void
   close(): Promise<void>
 }
 
-/** Where pages look for the server of their region. */
+/** The ports on which pages expect the server of their region. */
 const regionPorts = { AU: 6021, US: 7021 }
 
 type Answer = (data: unknown, me: Asker) => unknown
 type Frame = [name: string, data: unknown, replyId: string | null]
 
-/** The stand-in server: a small hospital in memory behind the true server's websocket and HTTP calls. */
+/** Starts the stand-in server: the real server's websocket and HTTP interface, with data in memory. */
 export async function startSandbox({
   port,
   quiet,
@@ -80,7 +83,7 @@ export async function startSandbox({
     tell: (line) => quiet || console.log(line),
   }
   let built: { world: World; handlers: Handlers<Requests> } | undefined
-  /** Built when somebody first asks. */
+  /** Gives the data and its handlers, which are created at the first call. */
   const hospital = () => {
     if (built) return built
     const world = createWorld(surroundings)

@@ -3,7 +3,9 @@ import { createWorld } from './create-world'
 import { allHandlers } from './handlers'
 import { personUid } from './account/people'
 
-/** A hospital without a server, for unit tests. People go by their first names. */
+/**
+ * Creates the server's data and handlers for unit tests, without a server. People are named by first name.
+ */
 export function testHospital() {
   const pushes: { to: string[]; event: string; data: unknown }[] = []
   const world = createWorld({
@@ -20,7 +22,7 @@ export function testHospital() {
         uid: personUid(person),
         token: '',
       }),
-    /** What this person was told, oldest first. */
+    /** Gives the data of this person's pushes, oldest first. */
     told: (person: string, event: string) =>
       pushes
         .filter((push) => push.event === event && push.to.includes(personUid(person)))

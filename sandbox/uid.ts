@@ -2,7 +2,10 @@ import { createHash } from 'node:crypto'
 
 const known = new Map<string, string>()
 
-/** The same name always gives the same uid, so that links and tests outlive a restart: "person:amelia", "team:icu-outreach". */
+/**
+ * Gives the same uid for the same name, for example "person:amelia", so that links and tests survive a
+ * restart.
+ */
 export function uidOf(name: string): string {
   const uid = known.get(name) ?? compute(name)
   known.set(name, uid)

@@ -4,7 +4,7 @@ import { unreadMessages, unreadTeamChats } from './messages/message-records'
 import { unreadPatients } from './patients/patient-records'
 import type { Handlers, World } from './world'
 
-/** Tells these people what they have not read; call it whenever that may have changed. */
+/** Pushes to these users what they have not read. Call it whenever that may have changed. */
 export function pushUnreads(world: World, uids: Iterable<string>): void {
   for (const uid of new Set(uids)) {
     world.push([uid], 'update-unreads', {
@@ -21,7 +21,7 @@ export const unreadsHandlers = (world: World): Handlers<UnreadRequests> => ({
     pushUnreads(world, [me.uid])
     return {}
   },
-  // Nothing is sent to devices from here.
+  // The stand-in server sends no notifications to devices.
   'push-register': () => {},
   'push-notifications-clear': () => {},
 })

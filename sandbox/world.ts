@@ -14,25 +14,27 @@ import type { PatientsWorld } from './patients/patients'
 import type { PeopleWorld } from './account/people'
 import type { TeamsWorld } from './teams/teams'
 
-/** What the world needs of whatever carries it: the pages that are connected, and the time. */
+/** What the data needs from the server that holds it: connected pages and a clock. */
 export interface Surroundings {
-  /** Sends a push to every page of these people; uids may repeat. */
+  /** Sends a push to every page of these users. Uids may repeat. */
   push<E extends PushName>(to: Iterable<string>, event: E, data: Pushes[E]): void
-  /** Ends these sessions: their pages are told, their sockets closed. */
+  /** Ends these sessions: informs their pages and closes their sockets. */
   endSessions(tokens: string[]): void
-  /** Epoch milliseconds. Tests may begin on another day, so never ask the machine. */
+  /**
+   * Gives the time (epoch ms). Use it instead of the system clock, because tests may start on another day.
+   */
   now(): number
-  /** Each region has servers, accounts and teams of its own. */
+  /** The default is "AU". Each region has its own server, accounts and teams. */
   region?: 'AU' | 'US'
-  /** How many ids are left out before the next one. */
+  /** Gives how many ids to skip before the next one. */
   skippedIds?(): number
-  /** Shows a line to whoever started the server, for example a link that would come by e-mail. */
+  /** Prints a line to the server's terminal, for example a link that would come by e-mail. */
   tell(line: string): void
 }
 
 /**
- * The small hospital that the stand-in server keeps in memory. Each subject has a
- * file of its own with its part of the world, its beginning and its answers.
+ * The data that the stand-in server keeps in memory. Each subject has a file of its own with its part of the
+ * data, the seed and the handlers.
  */
 export interface World
   extends
@@ -52,20 +54,19 @@ export interface World
     GuestsWorld,
     AdminWorld {
   /**
-   * The moment at which something happened in the past two weeks: `at(0, '8:24')`
-   * is this morning. Before 8:30 AM the story's last day is yesterday, so that
-   * nothing lies ahead.
+   * Gives a time in the past two weeks: `at(0, '8:24')` is this morning. Before 8:30 AM, day 0 is yesterday,
+   * so that no time is in the future.
    */
   at(daysAgo: number, time: string): number
 }
 
-/** Who sent a request. */
+/** The user who sent a request. */
 export interface Asker {
   uid: string
   token: string
 }
 
-/** An answer for every request of a subject; a request that nobody answers does not compile. */
+/** Handlers for every request of a subject. A missing one is a type error. */
 export type Handlers<R> = {
   [N in keyof R & RequestName]: (
     data: Requests[N]['data'],

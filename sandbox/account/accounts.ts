@@ -17,21 +17,21 @@ import { hereIs } from '../places'
 import { uidOf } from '../uid'
 import type { World } from '../world'
 
-/** What belongs to signing in and to the person alone; what others see stands in `people`. */
+/** What only the account's owner and the server see; what other users see is in `people`. */
 export interface Account {
-  /** Where the account is known. */
+  /** The region whose server holds the account. */
   region: string
   email: string
   password: string
   own: Omit<OwnUser, 'token' | 'email' | keyof KnownUser>
   settings: UserSettings
   failedSignIns: number
-  /** When the account was made, for those who came after the start. */
+  /** When the user registered; missing for the accounts that the server starts with. */
   registered?: number
   secondFactor?: Omit<MFADevice, 'mobile_phone'> & { phone?: PhoneValue; recoveryCodes: string[] }
 }
 
-/** A link that the server sends by e-mail carries such a code. */
+/** What a code in a link that the server sends by e-mail stands for. */
 export interface MailedCode {
   purpose: 'confirm' | 'change' | 'reset' | 'upgrade'
   user_uid: string
@@ -49,15 +49,15 @@ export interface AccountsWorld {
   /** By session token. */
   sessions: Map<string, Session>
   mailedCodes: Map<string, MailedCode>
-  /** Who signed in at a provider for the phone app, by its channel. */
+  /** The uid of the user who signed in at a provider for the phone app, by the app's channel. */
   signInChannels: Map<string, string>
 }
 
-/** Everybody's password, and the code that every text message and authenticator app shows. */
+/** The password of every account, and the code that every text message and authenticator app shows. */
 export const password = 'harbourside'
 export const oneTimeCode = '123456'
 
-/** People whose accounts are not what most accounts are. */
+/** Accounts that differ from the default, by first name. */
 const special: Record<string, Partial<Account['own']>> = {
   Amelia: {
     mobile_phone_obj: { code: 'AU', number: '0491 570 156', normalized: '+61491570156' },
@@ -68,7 +68,7 @@ const special: Record<string, Partial<Account['own']>> = {
   },
   // Signs in through an identity provider.
   Olivia: { user_identifiers: [{ auth_type: 'sso_oidc', username: 'olivia@zozi.example' }] },
-  // One for each level of the staff console, and the account that greets newcomers.
+  // One account for each level of the staff console, and the one that greets new users.
   Petra: { auths: ['ADMIN'] },
   Dev: { auths: ['DEV'] },
   Sally: { auths: ['SALES'] },
@@ -127,7 +127,7 @@ export function addAccount(
   return account
 }
 
-/** Fills this part of the hospital: everybody signs in by first name. */
+/** Creates an account for everybody but guests, with the address `<first name>@zozi.example`. */
 export function seedAccounts(world: World): void {
   world.accounts = new Map()
   world.sessions = new Map()
@@ -149,7 +149,7 @@ export function seedAccounts(world: World): void {
 
 export const freeDomains = ['freemail.example', 'homemail.example']
 
-/** A newcomer, with an e-mail address that is not confirmed yet. */
+/** Creates a user whose e-mail address is not confirmed yet, and gives the uid. */
 export function register(
   world: World,
   { email, password, ...names }: { email: string; password: string; first_name: string; last_name: string },
@@ -160,7 +160,7 @@ export function register(
   world.contacts.set(user_uid, new Set())
   addAccount(world, user_uid, email, password, {
     validated: false,
-    // The staff look at whoever has no address of their work.
+    // Without a work address, the account waits for approval by the staff.
     approved: !freeDomains.includes(email.split('@')[1] ?? ''),
     registrationStatus: { completed: false },
     license_number: null,
@@ -179,7 +179,7 @@ export function accountByEmail(world: World, given: unknown): [uid: string, acco
   )
 }
 
-/** The link would come by e-mail; here it is shown where the server was started. */
+/** Creates a code and shows its link in the server's terminal instead of sending an e-mail. */
 export function mailCode(world: World, page: string, code: MailedCode): string {
   const text = randomUUID()
   world.mailedCodes.set(text, code)
@@ -187,7 +187,7 @@ export function mailCode(world: World, page: string, code: MailedCode): string {
   return text
 }
 
-/** The code can be used once. */
+/** Gives what the code stands for and deletes it, because each code works once. */
 export function redeemCode(
   world: World,
   text: unknown,
@@ -199,7 +199,7 @@ export function redeemCode(
   return code
 }
 
-/** Tokens say themselves whose they are, so that a restart of the server signs nobody out. */
+/** Gives a token that contains the user's uid, so that sessions survive a restart of the server. */
 const tokenOf = (world: World, start: string, user_uid: string) =>
   [start, user_uid, uidOf(`session:${hereIs(world)}:${start}${user_uid}`)].join('.')
 
@@ -216,7 +216,7 @@ export function startSession(world: World, user_uid: string, userAgent = ''): st
   return token
 }
 
-/** Whose session it is; nobody's when it has ended or never was. */
+/** Gives the uid of the session's user, or nothing if the session has ended or the token is not valid. */
 export function sessionUser(world: World, token: unknown): string | undefined {
   if (typeof token !== 'string') return undefined
   const [start = '', user_uid = ''] = token.split('.')
@@ -227,7 +227,7 @@ export function sessionUser(world: World, token: unknown): string | undefined {
   return user_uid
 }
 
-/** What the staff switched on for the organisations where somebody works. */
+/** Gives the features of the organisations where the user works. */
 const orgFeatures = (world: World, uid: string): UserFeature[] =>
   [...world.orgs.values()].flatMap((org) => {
     const { org_uid, record } = org
@@ -241,7 +241,7 @@ export const hasFeature = (world: World, uid: string, identifier: string, org_ui
     (one) => one.identifier === identifier && (one.user_uid === uid || one.org_uid === org_uid),
   )
 
-/** Everything that a person may know of themselves. */
+/** Gives the profile as its own user sees it. */
 export function profileOf(world: World, user_uid: string): OwnUser {
   const account = world.accounts.get(user_uid)
   const person = world.people.get(user_uid)
@@ -262,7 +262,7 @@ export function profileOf(world: World, user_uid: string): OwnUser {
   }
 }
 
-/** Changes what a person is to others and to themselves, and tells both. */
+/** Changes a user's profile. `known` is pushed to everybody, the whole profile to the user. */
 export function changeProfile(
   world: World,
   user_uid: string,

@@ -6,7 +6,7 @@ import { uidOf } from '../uid'
 import type { Handlers, World } from '../world'
 
 export interface IntegrationsWorld {
-  /** By owner. */
+  /** By user uid. */
   integrations: Map<string, Integration[]>
 }
 
@@ -33,7 +33,6 @@ export function newIntegration(
   }
 }
 
-/** Fills this part of the hospital. */
 export function seedIntegrations(world: World): void {
   const make = (name: string, details: Partial<Integration>) =>
     newIntegration(world, uidOf(`integration:${name}`), {

@@ -22,10 +22,9 @@ export interface LookupsWorld {
 const otherProfessions = ['Dentist', 'Medical Student', 'Midwife', 'Optometrist', 'Paramedic', 'Psychologist']
 const unlicensed = ['Administrative Staff', 'Medical Student', 'Social Worker']
 
-/** Whether somebody who does this must give a registration number. */
+/** Whether people in this profession must give a registration number. */
 export const needsLicence = (profession?: string) => !!profession && !unlicensed.includes(profession)
 
-/** Fills this part of the hospital. */
 export function seedLookups(world: World): void {
   world.places = Object.values(places)
 }
@@ -48,7 +47,7 @@ function matching<T extends { label?: string }>(
 
 const workOf = (work: KnownUser['profession']) => (work && typeof work === 'object' ? work : {})
 
-/** What the people of the hospital do, and what else one may do. */
+/** Gives the professions or specialties of the people in the seed data, together with `others`. */
 function kindsOfWork(
   world: World,
   kind: 'profession' | 'specialty',
@@ -102,7 +101,7 @@ function findInNetwork(world: World, query: NetworkQuery, me: string) {
   return { data: found.map(({ user_uid }) => ({ user_uid })) }
 }
 
-/** Whom, or what, this person has to do with. */
+/** Gives suggestions from the user's own contacts, teams and organisations. */
 const suggestions: Record<EntityContext['interactWith'], (world: World, me: string) => FoundEntity[]> = {
   user: (world, me) => [...(world.contacts.get(me) ?? [])].slice(0, 8).map((user_uid) => ({ user_uid })),
   team: (world, me) =>

@@ -12,7 +12,7 @@ const person = (
   specialty?: string,
 ): StaffEntry => ({ org, first, last, profession, position, specialty })
 
-/** Whoever works elsewhere, and the guests. */
+/** People who work outside the hospital, and guests. */
 export const neighbours: StaffEntry[] = [
   person('bayview', 'Anton', 'Vesely', 'Respiratory Scientist', 'Home Ventilation Lead'),
   person('bayview', 'Noor', 'Rahman', 'Registered Nurse', 'Oxygen Nurse'),

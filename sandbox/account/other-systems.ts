@@ -3,9 +3,11 @@ import { personUid } from './people'
 import type { Routes } from '../http'
 import { provider, providerCode, providerReturn } from './sign-in'
 
-/** Microsoft Teams, the pharmacy's provider, and the phone app while somebody signs in elsewhere. */
+/** Signing in from Microsoft Teams and from the phone app, and the pharmacy's identity provider. */
 export const otherSystemsRoutes: Routes = {
-  /** The token is the person's e-mail address; the account of a stranger is finished elsewhere. */
+  /**
+   * The token is the user's e-mail address. Without an account, the answer links to the registration page.
+   */
   'POST /api/sso/ms-teams/auth': ({ world, body, origin }) => {
     const email = String(body.teamsToken)
     if (!email.includes('@')) return { status: 401, body: { message: 'This token is not valid.' } }
@@ -22,7 +24,7 @@ export const otherSystemsRoutes: Routes = {
     return { body: {} }
   },
 
-  /** Stands for the pages of the provider: Olivia signs in there, in the browser or for the phone app. */
+  /** Stands in for the provider's pages: signs in Olivia, in the browser or for the phone app. */
   'GET /api/sso/oidc/medadvisor/login': ({ world, query, origin }) => {
     const channel = query.get('channel')
     const uid = personUid('Olivia')

@@ -8,7 +8,7 @@ import { staff } from './staff'
 import { uidOf } from '../uid'
 import type { Handlers, World } from '../world'
 
-/** What only a profile page shows of a person. */
+/** The part of a person's data that only the profile page shows. */
 export interface PersonDetails {
   about: string
   country: string
@@ -18,28 +18,27 @@ export interface PersonDetails {
 export interface PeopleWorld {
   people: Map<string, KnownUser>
   personDetails: Map<string, PersonDetails>
-  /** Both ways: whoever is a contact has one. */
+  /** Uids by user uid. Contacts are mutual. */
   contacts: Map<string, Set<string>>
   teamContacts: Map<string, string[]>
   contactGroups: Map<string, ContactGroup[]>
 }
 
-/** "amelia" → the uid of Amelia Forde. */
+/** Gives a person's uid by first name, in any case. */
 export const personUid = (firstName: string) => uidOf(`person:${firstName.toLowerCase()}`)
 
-/** Stands in texts for the name of a person. */
+/** Gives the placeholder for a person's name in a text. */
 export const userToken = (uid: string) => `{user_uid:${uid}}`
 
 const idOf = (label: string) => label.toLowerCase().replace(/[^a-z]+/g, '-')
 const labelled = (label?: string) => (label ? { id: idOf(label), label } : null)
 
-/** Doctors bill under a number of their own. */
+/** Gives the number under which a doctor bills. */
 function providerNo(person: string): string {
   const number = parseInt(uidOf(`provider:${person}`).slice(0, 8), 16)
   return `${2_000_000 + (number % 800_000)}${'ABFHJLTWXY'[number % 10]}`
 }
 
-/** Fills this part of the hospital. */
 export function seedPeople(world: World): void {
   world.people = new Map()
   world.personDetails = new Map()
@@ -130,11 +129,11 @@ export function knownWork({ fullName, profession, specialty }: KnownUser): strin
   return joinNames(fullName, labelOf(profession), labelOf(specialty))
 }
 
-/** Regions are named after their country. */
+/** Gives the region of a person's account, which has the code of the country. */
 export const regionOf = (world: World, uid: string): string =>
   world.people.get(uid)?.location.country_code ?? hereIs(world)
 
-/** People whose name or work holds every word. */
+/** Gives the people of this region whose name or work contains every word. */
 export function findPeople(world: World, text = ''): KnownUser[] {
   const words = searchable(text).split(/\s+/)
   return [...world.people.values()].filter((person) => {
@@ -144,7 +143,7 @@ export function findPeople(world: World, text = ''): KnownUser[] {
   })
 }
 
-/** Changes what everybody sees of a person, and tells everybody. */
+/** Changes the part of a profile that everybody sees, and pushes it to everybody. */
 export function changePerson(world: World, uid: string, changes: Partial<KnownUser>): void {
   const person = world.people.get(uid)
   if (!person) return

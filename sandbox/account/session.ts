@@ -10,14 +10,17 @@ import type { Asker, Handlers, World } from '../world'
 
 const wrongCode = { error: 'This code is not valid.', errors: { token: 'This code is not valid.' } }
 
-/** A recovery code serves once. */
+/** Whether the code is valid for the account. A recovery code works once. */
 export function acceptsCode({ secondFactor }: Account, code = ''): boolean {
   const recovery = secondFactor?.recoveryCodes.indexOf(code) ?? -1
   if (recovery >= 0) secondFactor?.recoveryCodes.splice(recovery, 1)
   return recovery >= 0 || code === oneTimeCode
 }
 
-/** Beside the name, which everybody sees, and the place, which only a profile shows. */
+/**
+ * Splits a profile into what everybody sees (`known`), what only the profile page shows (`details`) and what
+ * only the user sees (`own`).
+ */
 function splitProfile({
   title_name,
   first_name,
@@ -40,7 +43,7 @@ function splitProfile({
   }
 }
 
-/** What nobody can do without who works in health care. */
+/** Checks the fields that a profile must have. */
 function profileErrors({
   first_name,
   last_name,
@@ -64,7 +67,7 @@ export const sessionHandlers = (world: World): Handlers<SessionRequests> => {
   }
 
   return {
-    // The server ends the session when the answer has left.
+    // `server.ts` ends the session after it has sent the answer.
     logout: () => ({}),
     'reactivate-user': (_, me) => {
       changeProfile(world, me.uid, { known: { deactivated: false } })

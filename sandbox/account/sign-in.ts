@@ -27,7 +27,10 @@ const signedIn = (world: World, uid: string, userAgent?: string) => ({
 const usesSingleSignOn = ({ own }: Account) =>
   !own.user_identifiers?.some(({ auth_type }) => auth_type === 'email_password')
 
-/** What the identity provider sends back; the true one asks the person first. */
+/**
+ * The code and the address with which the identity provider sends the browser back. A real one shows a
+ * sign-in page first.
+ */
 export const provider = 'northside'
 export const providerCode = (uid: string) => uidOf(`provider:${uid}`)
 export const providerReturn = (origin: string, uid: string) =>

@@ -26,7 +26,7 @@ afterEach(() => {
   return sandbox.close()
 })
 
-/** The whole store of the main app, without its screens. */
+/** Mounts the main app's root store without screens. */
 async function openPage() {
   const host = `http://localhost:${sandbox.port}`
   const addresses = { host, apiHost: host, actualHost: host, staticHost: host, isProdHost: false }
@@ -38,7 +38,7 @@ async function openPage() {
   return root
 }
 
-/** These follow the connection and the route. */
+/** State that depends on the connection or the route, not on the user. */
 const ofPage = ['yarv', 'wsConnected', 'registeredWhens', 'ready', 'globalSearchStore', 'mobileNavStore']
 
 const stateOf = (root: MainRoot) =>
@@ -48,7 +48,7 @@ const stateOf = (root: MainRoot) =>
     ),
   )
 
-test('emptying the stores keeps only who the user is, and signing out nothing of them', async () => {
+test('emptying the stores keeps the signed-in user, and signing out removes everything', async () => {
   const root = await openPage()
   const atFirst = stateOf(root)
   const filled = () =>

@@ -11,9 +11,9 @@ export interface StaffEntry extends Partial<KnownUser> {
   position?: string
   org?: PlaceName
   about?: string
-  /** At their hospital. */
+  /** The provider number at the hospital. */
   provider_no?: string
-  /** Notifications are paused. */
+  /** Whether notifications are paused. */
   snoozed?: boolean
 }
 
@@ -47,7 +47,7 @@ const allied = (first: string, last: string, profession: string, position: strin
   org: 'harbourside',
 })
 
-/** The ten people of the ward. They go by their names alone. */
+/** The ten people of the ward. */
 const ward: StaffEntry[] = [
   {
     ...doctor('Amelia', 'Forde', 'Respiratory Medicine', 'Respiratory Registrar'),
@@ -120,11 +120,11 @@ const special: StaffEntry[] = [
     snoozed: true,
   },
   { first: 'Ada', last: 'Whitfield', profession: 'Medical Doctor', specialty: 'General Practice' },
-  // Works nowhere yet.
+  // Has no place of work yet.
   { first: 'Jonas', last: 'Keller', profession: 'Physiotherapist' },
 ]
 
-/** Everybody whom the stand-in server knows; first names are unique. */
+/** Everybody in the seed data. First names are unique. */
 export const staff: StaffEntry[] = [
   ...ward,
   ...colleagues.map((person, index) => (index % 3 ? person : { ...person, ...online })),

@@ -24,7 +24,7 @@ const everyLevel = 'ADMIN,DEV,SALES'
 const holds = (searchText: string | null, ...texts: (string | null | undefined)[]) =>
   searchable(texts.join(' ')).includes(searchable(searchText ?? '').trim())
 
-/** People, organisations and features, as the staff change them. */
+/** The requests with which the staff manage people, organisations and features. */
 export const adminPeopleHandlers = (world: World): Handlers<PeopleAdminRequests> => {
   const page = <T>(found: T[], { page = 0, pageSize = found.length }: NetworkQuery) => ({
     data: found.slice(page * pageSize, (page + 1) * pageSize),
@@ -36,7 +36,7 @@ export const adminPeopleHandlers = (world: World): Handlers<PeopleAdminRequests>
       [...world.sessions].filter(([, one]) => one.user_uid === user_uid).map(([token]) => token),
     )
 
-  /** Changes an account; whoever may not go on is signed out. */
+  /** Changes an account, and ends its sessions if it is deactivated. */
   const change = (own: Account['own'], deactivated?: boolean) =>
     byStaff(world, manage, ({ user_uid }: { user_uid: string }, me) => {
       if (!world.accounts.has(user_uid)) return { error: 'There is no such account' }

@@ -12,10 +12,10 @@ export interface AdminWorld {
 
 const day = 24 * 60 * 60 * 1000
 
-/** The same number for the same uid, below a limit. */
+/** Gives a number below the limit, always the same for the same uid. */
 const spread = (uid: string, limit: number) => parseInt(uid.slice(0, 8), 16) % limit
 
-/** When an organisation, a team or a person came, spread over the past two years. */
+/** Gives when a user registered; for everything in the seed data, a time in the past two years. */
 export const beganAt = (world: World, uid: string): number =>
   world.accounts.get(uid)?.registered ?? world.now() - spread(uid, 730) * day
 
@@ -32,7 +32,7 @@ export const wasActive = (world: World, uid: string, days: number): boolean =>
 export const staffUids = (world: World): string[] =>
   [...world.accounts].filter(([, { own }]) => own.auths?.length).map(([uid]) => uid)
 
-/** An answer for the staff with one of these levels, separated by commas. */
+/** Wraps a handler so that it refuses users who have none of these comma-separated staff levels. */
 export const byStaff =
   <P, R extends object>(world: World, levels: string, act: (payload: P, me: Asker) => R | void) =>
   (payload: P, me: Asker): R | Envelope<never> => {
@@ -41,7 +41,7 @@ export const byStaff =
     return act(payload, me) ?? {}
   }
 
-/** A person as the staff see them. */
+/** Gives an account as the staff console shows it. */
 export function adminUser(world: World, user_uid: string): AdminUser {
   const { email, own } = world.accounts.get(user_uid)!
   const { title_name, first_name, last_name, deactivated, is_guest, is_patient } = world.people.get(user_uid)!

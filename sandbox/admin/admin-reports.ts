@@ -18,7 +18,7 @@ type ReportRequests = Pick<
 
 const everyLevel = 'ADMIN,DEV,SALES'
 
-/** What the staff download, and the network as it grows. */
+/** The staff console's exports, and the data of the growth chart. */
 export const adminReportsHandlers = (world: World): Handlers<ReportRequests> => {
   const nameOf = (uid: string | null | undefined) => world.people.get(uid ?? '')?.fullName
   const orgsOf = (uid: string) => [...world.orgs.values()].filter((org) => isColleague(org, uid))
@@ -160,7 +160,7 @@ export const adminReportsHandlers = (world: World): Handlers<ReportRequests> => 
       }),
     })),
 
-    // Every organisation with pharmacists counts as a pharmacy here.
+    // Here every organisation with pharmacists counts as a pharmacy.
     'admin-medadvisor-pharmacy-list': byStaff(world, everyLevel, () => ({
       data: [...world.orgs.values()].flatMap((org) => {
         const people = colleaguesIn(org)

@@ -18,7 +18,7 @@ it.each([
   expect(!reply.error).toBe(isAllowed)
 })
 
-it('tells everybody in an organisation what it can do now', async () => {
+it('pushes changed features to the members of an organisation', async () => {
   const { ask, told } = testHospital()
   const entity = { entity_type: 'org' as const, entity_id: uidOf('org:harbourside') }
   const features = () =>
@@ -29,7 +29,7 @@ it('tells everybody in an organisation what it can do now', async () => {
   expect(features()).not.toContain('FOCUS_MODE')
 })
 
-it('shows deleted people to the staff, and brings them back', async () => {
+it('shows deleted accounts to the staff and restores them', async () => {
   const { ask } = testHospital()
   const user = { user_uid: personUid('gareth') }
   const state = async () => {

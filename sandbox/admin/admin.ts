@@ -11,10 +11,9 @@ import { colleaguesIn } from '../orgs/org-records'
 import { personUid } from '../account/people'
 import type { Handlers, World } from '../world'
 
-/** Greets newcomers. */
+/** The account that greets new users. */
 const helpAccount = personUid('Zozi')
 
-/** Fills this part of the hospital. */
 export function seedAdmin(world: World): void {
   world.helpMessage = {
     enabled: true,
@@ -28,7 +27,7 @@ export function seedAdmin(world: World): void {
   ])
 }
 
-/** The first message that a newcomer finds. */
+/** Sends a new user the help account's first message, if it is switched on. */
 export function greet(world: World, user_uid: string): void {
   const { enabled, message } = world.helpMessage
   if (!enabled) return
@@ -37,7 +36,6 @@ export function greet(world: World, user_uid: string): void {
   postMessage(world, group_uid, helpAccount, { message })
 }
 
-/** The answers of the staff console. */
 export const adminHandlers = (world: World): Handlers<AdminRequests> => {
   const byHelpAccount = <P, R extends object>(act: (payload: P) => R) =>
     byStaff(world, 'ADMIN,DEV,SALES', (payload: P, me) =>

@@ -5,7 +5,7 @@ import { createWorld } from '../create-world'
 import { openGroup } from '../messages/group-records'
 import { personUid } from '../account/people'
 
-it('a person is in one call at a time, and the last one out ends it', async () => {
+it('a person is in one call at a time, and a call ends when its last participant leaves', async () => {
   let now = Date.now()
   const ended: unknown[] = []
   const world = createWorld({

@@ -11,13 +11,12 @@ export interface CallsWorld {
   calls: Map<string, { call: CallObj; message: ChatMessage | TeamMessage }>
   /** By token; `seat` is the participant's id in the room. */
   meetingTokens: Map<string, { callUid: string; uid: string; seat: string }>
-  /** Sent with each meeting token, when a journey sets them. */
+  /** Sent with each meeting token, if a browser test sets them. */
   iceServers?: RTCIceServer[]
-  /** The room of a media server for all calls, when a journey sets one. */
+  /** The media server's room for all calls, if a browser test sets one. */
   mediaRoom?: string
 }
 
-/** Fills this part of the hospital. */
 export function seedCalls(world: World): void {
   world.calls = new Map()
   world.meetingTokens = new Map()
@@ -25,7 +24,10 @@ export function seedCalls(world: World): void {
 
 const callEnded = { error: 'This call has ended' }
 
-/** Whom a meeting token lets into the video room of a running call. */
+/**
+ * Gives the participant for whom a meeting token was issued, if the token is for this call and the call is
+ * running.
+ */
 export function callPass(world: World, callUid: string, token: string) {
   const pass = world.meetingTokens.get(token)
   return pass?.callUid === callUid && world.calls.has(callUid) ? pass : undefined

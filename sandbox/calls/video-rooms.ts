@@ -10,19 +10,22 @@ type Seat = { peer: RoomPeer; socket: WebSocket }
 
 const path = '/video-rooms/'
 
-/** Milliseconds that a seat is kept for somebody whose line broke; their picture and sound may go on. */
+/** How long a participant whose connection broke stays in the room (ms): picture and sound may still work. */
 const seatKeptFor = 15_000
-/** The codes of a socket that was closed on purpose, and of a page that went. */
+/** Close codes of a socket that the page closed, on purpose or because the page was left. */
 const leaving = [1000, 1001, 1005]
 
-/** The rooms in which the participants of calls find each other. Picture and sound go from page to page. */
+/**
+ * The rooms through which the participants of a call exchange signals. Picture and sound go directly between
+ * pages.
+ */
 export class VideoRooms {
   private readonly sockets = new WebSocketServer({ noServer: true })
   private readonly rooms = new Map<string, Map<string, Seat>>()
 
   constructor(private readonly world: () => World) {}
 
-  /** Takes a connection that is meant for a room. */
+  /** Accepts a connection if its address is that of a room; otherwise gives false. */
   admit(request: IncomingMessage, socket: Duplex, head: Buffer): boolean {
     const { url = '' } = request
     if (!url.startsWith(path)) return false
@@ -30,7 +33,7 @@ export class VideoRooms {
     return true
   }
 
-  /** Like a server that restarts: nobody is in any room afterwards. */
+  /** Cuts all connections and empties all rooms, as a restart of the server does. */
   closeAll(): void {
     this.rooms.clear()
     for (const socket of this.sockets.clients) socket.terminate()
@@ -45,7 +48,7 @@ export class VideoRooms {
       for (const { peer, socket } of room.values()) if (peer.user_id !== me?.user_id) send(socket, message)
     }
     const leave = () => {
-      // They may be back on another socket.
+      // The participant may have connected again on another socket.
       if (!me || room.get(me.user_id)?.socket !== socket) return
       room.delete(me.user_id)
       tellOthers({ type: 'left', from: me.user_id })

@@ -11,19 +11,19 @@ import { isTeamMember } from '../teams/team-records'
 import { individualTeam } from '../teams/teams'
 import type { World } from '../world'
 
-/** More teams and people cannot share one case. */
+/** The largest number of teams and people that can share a case. */
 const mostRecipients = 6
 
 export const individualTeams = (world: World, user_uids: string[] = []) =>
   user_uids.map((uid) => individualTeam(world, uid).team_uid)
 
-/** Tells a team in its chat that it has a new case. */
+/** Posts a new case in the chat of its team. The team of a single person has no chat. */
 export function announceCase(world: World, one: SandboxCase, by: string): void {
   const body = { type: 'NEW_CASE', case_key: one.case_key, case: caseFor(world, one) }
   if (!world.teams.get(one.team_uid)?.individual_uid) postTeamMessage(world, one.team_uid, by, body)
 }
 
-/** Why these teams cannot get a case, if so. */
+/** Gives the reason why these teams cannot get a case, or nothing if they can. */
 export function recipientRefusal(world: World, team_uids: string[], alreadyThere = 0): string | undefined {
   if (!team_uids.length) return 'Please choose a team or a person'
   if (team_uids.length + alreadyThere > mostRecipients) return `A case can go to ${mostRecipients} recipients`
@@ -44,7 +44,7 @@ function recipientsOf(world: World, { team_uids = [], user_uids = [], user_uid }
   return [...new Set([...team_uids, ...individualTeams(world, people)])]
 }
 
-/** Why the case cannot be sent, if so. */
+/** Gives the reason why the case cannot be sent, or nothing if it can. */
 function refusal(world: World, form: CaseForm, me: string): string | undefined {
   const { user_uid, transient, patient_uid } = form
   const refused = recipientRefusal(world, recipientsOf(world, form))
@@ -52,14 +52,14 @@ function refusal(world: World, form: CaseForm, me: string): string | undefined {
   const patient = world.patients.get(patient_uid ?? '')
   if (patient_uid && !(patient && levelOf(world, patient, me)))
     return 'You no longer have access to this patient'
-  // On behalf of a team the case goes to somebody outside it.
+  // A case to `user_uid` or to a guest is sent on behalf of a team, which must allow that.
   const sender = world.teams.get(form.team_uids?.[0] ?? '')
   if ((user_uid || transient) && !(sender?.allow_outbound_cases && isTeamMember(world, sender.team_uid, me)))
     return 'This team does not send cases to others'
   return undefined
 }
 
-/** One case for each recipient, all with one conversation. */
+/** Creates one case for each recipient, all with the same conversation. */
 export function createCase(world: World, form: CaseForm, me: string): Envelope<never> | Created {
   const { transient, message = null, patient_uid, category_uid } = form
   const isFromGuest = !!(form.case_type?.endsWith('INBOUND') || world.people.get(me)?.is_guest)

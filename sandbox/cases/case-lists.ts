@@ -14,7 +14,7 @@ const isOwnTeam = (world: World, one: SandboxCase, uid: string) =>
 const asksFor = (one: SandboxCase, uid: string) =>
   one.actionables.some((actionable) => actionable.active && actionable.user_uid === uid)
 
-/** The cases with unread messages, as this person's menus count them. */
+/** Gives the cases with unread messages, grouped as in the user's menus. */
 export function unreadCases(world: World, uid: string): Pick<Unreads, 'cases' | 'teamCases'> {
   const unread = [...world.cases.values()].filter(
     (one) => !isGone(world, one) && isUnread(world, one.group_uid, uid),
@@ -93,7 +93,7 @@ function page(world: World, query: TeamCasesQuery, uid: string) {
   return { data: sorted.slice(from, end), hasMore: end < sorted.length }
 }
 
-/** Single cases, all of a team in one state, or a page of a list. */
+/** Gives single cases, all cases of a team in one state, or a page of a list. */
 export function findCases(world: World, query: CaseObjsQuery, uid: string) {
   if ('case_keys' in query) {
     const known = query.case_keys.flatMap((key) => world.cases.get(key) ?? [])

@@ -9,8 +9,8 @@ import { pushUnreads } from '../unreads'
 import type { World } from '../world'
 
 /**
- * One request that went to several teams is several cases in one conversation:
- * each team has its own number, and all follow the same claim and state.
+ * A case of one team. A request to several teams is several cases with one conversation: each has its own
+ * number, but claim and state are the same for all.
  */
 export interface SandboxCase extends Omit<CaseRecord, '_loadState'> {
   case_id: number
@@ -20,12 +20,12 @@ export interface SandboxCase extends Omit<CaseRecord, '_loadState'> {
   date_created: number
   subject: string
   state: 'OPEN' | 'CLOSED'
-  /** Whoever is asked outside the network. */
+  /** The guest to whom the case was sent. */
   guest_uid?: string
-  /** For the reports. */
+  /** Used by the reports. */
   past: {
     date_claimed?: number
-    /** When everybody heard who has it; infinity while nobody has. */
+    /** When the claim was pushed; infinity until then. */
     claim_told?: number
     date_closed?: number
     closing_notes?: string | null
@@ -62,18 +62,21 @@ export function addCase(world: World, record: NewCase): SandboxCase {
   return one as SandboxCase
 }
 
-/** Whether its team has lost the case; a deleted team has none. */
+/** Whether the team no longer has the case, because the case or the team is deleted. */
 export const isGone = (world: World, one: SandboxCase): boolean =>
   one.deleted || !!world.teams.get(one.team_uid)?.deleted
 
-/** All cases that a conversation has ever been about. */
+/** Gives all cases of a conversation, also those that their team no longer has. */
 export const allCasesOf = (world: World, group_uid: string): SandboxCase[] =>
   world.casesByGroup.get(group_uid) ?? []
 
 export const casesOf = (world: World, group_uid: string): SandboxCase[] =>
   allCasesOf(world, group_uid).filter((one) => !isGone(world, one))
 
-/** Everybody who may follow the conversation about a case: its creator, whatever happens, and the teams with access. */
+/**
+ * Gives everybody who may follow the conversation about a case: its creator, its guest and the teams that
+ * have it.
+ */
 export const casePeople = (world: World, group_uid: string): string[] => {
   const cases = allCasesOf(world, group_uid)
   const teams = cases.filter((one) => !isGone(world, one)).flatMap((one) => teamMembers(world, one.team_uid))
@@ -88,7 +91,7 @@ export const maySee = (world: World, one: SandboxCase, uid: string): boolean =>
 
 const weights = { NORMAL: 1, HIGH: 2, URGENT: 3 }
 
-/** The case as it is sent. */
+/** Gives the case as it is sent to the client. */
 export function caseFor(world: World, one: SandboxCase): Partial<CaseRecord> {
   const { past: _past, guest_uid: _guest, ...record } = one
   const { last_chats = null, last_message_timestamp = 0 } = world.groups.get(one.group_uid) ?? {}
@@ -106,7 +109,7 @@ export function caseFor(world: World, one: SandboxCase): Partial<CaseRecord> {
   }
 }
 
-/** Tells everybody concerned how the cases of a conversation stand. */
+/** Pushes the cases of a conversation to everybody who may follow it. */
 export function pushCases(world: World, group_uid: string, alsoTo: string[] = []): void {
   const people = [...casePeople(world, group_uid), ...alsoTo]
   const cases = casesOf(world, group_uid)
@@ -119,13 +122,16 @@ export function pushCases(world: World, group_uid: string, alsoTo: string[] = []
   pushUnreads(world, people)
 }
 
-/** With what the conversation about a case begins; its text stands in the card above it. */
+/**
+ * Gives the first message of a case's conversation. The text of the case is not part of it, because the card
+ * above shows it.
+ */
 export const openingOf = ({ user_uid }: SandboxCase): MessageBody => ({
   type: 'CASE_LOG',
   logs: [`Case created by ${userToken(user_uid)}`],
 })
 
-/** Writes into the conversation, and into the chat of each team, what has happened to a case. */
+/** Records an event in the case's conversation and in the chat of each team that has the case. */
 export function logCase(
   world: World,
   { group_uid }: SandboxCase,
@@ -141,7 +147,7 @@ export function logCase(
       postTeamMessage(world, team_uid, by, { ...body, case_key })
 }
 
-/** A claim holds for everybody who has the case; without a person it is given back. */
+/** Sets who has claimed the case, for all teams that share it; null gives the case back. */
 export function claim(world: World, one: SandboxCase, by: string | null): void {
   for (const shared of casesOf(world, one.group_uid)) {
     shared.claimed_by = by
@@ -150,7 +156,7 @@ export function claim(world: World, one: SandboxCase, by: string | null): void {
   }
 }
 
-/** Whoever leaves a team, or rests, gives back what they claimed for it. */
+/** Gives back the user's claims for a team, because the user left the team or is inactive in it. */
 export function freeClaims(world: World, team_uid: string, uid: string): void {
   for (const one of world.cases.values()) {
     const isTheirs = one.claimed_by === uid && one.claimed_from_team === team_uid && one.team_uid === team_uid

@@ -34,7 +34,7 @@ const labels = ['Awaiting bed', 'Family meeting', 'Interpreter needed', 'Physio 
 const pick = <T>(list: T[], index: number): T => list[index % list.length]!
 const twoDigits = (number: number) => String(number).padStart(2, '0')
 
-/** A busy team: the same four hundred and more cases at every start, oldest first. */
+/** Gives this many cases of a busy team, always the same, oldest first. */
 function routine(count: number): SeedCase[] {
   return Array.from({ length: count }, (_, index) => {
     const [problem, message, priority] = pick(problems, index * 5)
@@ -44,7 +44,7 @@ function routine(count: number): SeedCase[] {
     const isClaimed = !isOpen || index % 3 !== 0
     return {
       to: 'respiratory',
-      // One number is taken by a story.
+      // Number 42 belongs to one of the stories.
       id: index < 41 ? index + 1 : index + 2,
       by: pick(authors, index * 2),
       at: [daysAgo, time],
@@ -60,7 +60,7 @@ function routine(count: number): SeedCase[] {
   })
 }
 
-/** Read by everybody. */
+/** The cases of ICU Outreach. Everybody has read them. */
 const outreach = workList.map(
   ({ daysAgo, time, author, priority, claimed, patient, label, ...one }): SeedCase => ({
     ...one,
@@ -153,7 +153,6 @@ function addStory(world: World, story: SeedCase) {
     if (!unread || uid !== personUid('Amelia')) memberOf(group, uid).last_read = group.last_message_timestamp
 }
 
-/** Fills this part of the hospital. */
 export function seedCases(world: World): void {
   world.cases = new Map()
   world.casesByGroup = new Map()

@@ -5,37 +5,40 @@ import type { Priority } from '../../src/core/records/priority'
 export type Moment = [daysAgo: number, time: string]
 
 export interface SeedCase {
-  /** As in `team:icu-outreach`, or the first name of the person to whom it went. */
+  /** The name in `team:icu-outreach`, or the first name of the person who got the case. */
   to: string
   id?: number
   by: string
   at: Moment
   subject: string
-  /** Stands in the card of the case. Guests see no card in what they wrote: theirs are the first of the replies. */
+  /**
+   * The text on the card of the case. A guest's own text is the first of `replies` instead, because guests
+   * see no card.
+   */
   message?: string
   priority: Priority
-  /** As in `patient:harold-finchley`. */
+  /** The name in `patient:harold-finchley`. */
   patient?: string
   claimed?: string
   closed?: { at: Moment; note?: string }
   labels?: string[]
   identifiers?: Identifier[]
-  /** Others who have the case too, as in `to`. */
+  /** Other recipients, written as in `to`. */
   alsoTo?: string[]
-  /** First name of the guest to whom it was sent. */
+  /** The first name of the guest to whom the case was sent. */
   guest?: string
-  /** The creator is asked for these identifiers. */
+  /** Labels of the identifiers that the creator is asked for. */
   asked?: string[]
-  /** Mentioned in the conversation, and still to look. */
+  /** The first name of a person who was mentioned in the conversation and has not looked yet. */
   mentioned?: string
   replies?: [author: string, at: Moment, text: string][]
-  /** Amelia has not read the end of the conversation. */
+  /** Whether Amelia has not read the end of the conversation. */
   unread?: boolean
   type?: CaseType
   category?: string
 }
 
-/** The cases that people talk about this morning. */
+/** Cases with a conversation of their own. */
 export const stories: SeedCase[] = [
   {
     to: 'icu-outreach',

@@ -19,7 +19,7 @@ it('begins with five unread cases for Amelia and a team that fills many pages', 
   expect(page).toMatchObject({ hasMore: true, data: { length: 20 } })
 })
 
-it('has a case claimed for everybody, and freed when the claimer leaves the team', () => {
+it('shows a claim to the whole team, and ends it when the claimer leaves the team', () => {
   const { ask, told } = testHospital()
   expect(ask('hana', 'team-claim-case', bed12)).toHaveProperty('error')
   expect(ask('tom', 'team-claim-case', bed12)).toEqual({})
@@ -39,13 +39,13 @@ it('has a case claimed for everybody, and freed when the claimer leaves the team
   expect(ask('tom', 'get-case-objs', { case_keys: [`${icu}:118`] })).toEqual({ data: [] })
 })
 
-it('gives a case to the first of two who claim it at once, and tells the second who has it', () => {
+it('refuses a claim right after another one, and names the claimer', () => {
   const { ask } = testHospital()
   expect(ask('tom', 'team-claim-case', bed12)).toEqual({})
   expect(ask('priya', 'team-claim-case', bed12)).toEqual({ error: 'Tom Aldridge has claimed this case' })
 })
 
-it('merges what the creator answered, and refuses values that cannot be', () => {
+it("merges the creator's answers into the identifiers, and refuses invalid values", () => {
   const { world, ask } = testHospital()
   const { group_uid } = world.cases.get(`${icu}:118`)!
   const save = (value: string, patch: boolean) =>
@@ -64,7 +64,7 @@ it('merges what the creator answered, and refuses values that cannot be', () => 
   expect(values()).toEqual(['8'])
 })
 
-it('leaves the creator the conversation when no team is left, and lets them send the case on', () => {
+it('keeps the conversation for the creator when no team has the case, and lets them forward it', () => {
   const { world, ask, told } = testHospital()
   const { team_uid, case_id, case_key, group_uid } = [...world.cases.values()].find(
     (one) => one.subject === 'Bed 2: fluid before the transfer',

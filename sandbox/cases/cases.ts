@@ -26,9 +26,9 @@ import type { Asker, Handlers, World } from '../world'
 export interface CasesWorld {
   /** By case key. */
   cases: Map<string, SandboxCase>
-  /** By group uid, also those whose team lost them. */
+  /** By group uid, including the cases that their team no longer has. */
   casesByGroup: Map<string, SandboxCase[]>
-  /** Each team numbers its cases. */
+  /** The last case number of each team, by team uid. */
   lastCaseIds: Map<string, number>
 }
 
@@ -38,12 +38,15 @@ const missing = { error: 'Case not found' }
 const sameMoment = 2000
 const closed = { error: 'This case is closed' }
 
-/** The actionable that is meant: changed ones come back with the date that they had. */
+/** Whether both are the same actionable. The client sends a changed one with its old date. */
 const sameActionable = (a: Actionable, b: Actionable) =>
   a.user_uid === b.user_uid && a.label === b.label && a.date_modified === b.date_modified
 
 export const casesHandlers = (world: World): Handlers<CaseRequests> => {
-  /** An answer for those who may see the case; what a team does with it is for the team only. */
+  /**
+   * Wraps a handler so that it refuses users who are not in the team or, without `teamOnly`, may not see the
+   * case.
+   */
   const inCase =
     <P extends InCase, R extends object>(
       act: (one: SandboxCase, payload: P, me: string) => R | void,
@@ -56,7 +59,7 @@ export const casesHandlers = (world: World): Handlers<CaseRequests> => {
       return act(one, payload, uid) ?? {}
     }
 
-  /** Actionables are told apart by their date, so no two of a case may have the same. */
+  /** Gives a date that no other actionable of the case has, because the date identifies it. */
   const dateFor = (one: SandboxCase) =>
     Math.max(world.now(), ...one.actionables.map((known) => known.date_modified + 1))
 
@@ -76,7 +79,8 @@ export const casesHandlers = (world: World): Handlers<CaseRequests> => {
     'team-claim-case': inCase((one, _, me) => {
       if (one.state === 'CLOSED') return closed
       const { claimed_by, past } = one
-      // Whoever asks so soon after somebody else did not know; later the client asks whether to take over.
+      // Refuses a claim within two seconds after another one, because the user has not seen that one yet.
+      // Later the client asks whether to take the case over.
       if (claimed_by && claimed_by !== me && world.now() - (past.claim_told ?? 0) < sameMoment)
         return { error: `${world.people.get(claimed_by)?.fullName} has claimed this case` }
       claim(world, one, me)
@@ -110,7 +114,7 @@ export const casesHandlers = (world: World): Handlers<CaseRequests> => {
       return pushCases(world, one.group_uid)
     }, false),
 
-    // Its creator may also send on a case that no team has any more.
+    // The creator may also forward a case that no team has any more.
     'team-share-case': ({ team_uid, case_id, new_team_uids, new_user_uids }, me) => {
       const one = world.cases.get(`${team_uid}:${case_id}`)
       if (!one || !maySee(world, one, me.uid)) return missing

@@ -18,7 +18,10 @@ const isMissing = (value: Identifier['value']) =>
 const isPhone = ({ code, number }: PhoneValue) =>
   !!code && /^\+?\d{8,13}$/.test(number.replace(/[\s()-]/g, ''))
 
-/** Some patterns take years for a text, and the server has one thread for everybody. */
+/**
+ * Whether the text matches. Gives up after 200 ms, because a slow pattern would block the server, and accepts
+ * the text.
+ */
 function fits(pattern: string, text: string): boolean {
   try {
     return runInNewContext('new RegExp(pattern).test(text)', { pattern, text }, { timeout: 200 })
@@ -40,7 +43,10 @@ function valueProblem({ value, type = 'text', adv = {} }: Identifier): string | 
   return pattern && !fits(pattern, value) ? validationDesc || 'This is not in the expected form' : undefined
 }
 
-/** What is wrong with a list of identifiers; templates carry no values, so there none is missing. */
+/**
+ * Gives what is wrong with a list of identifiers. Missing values are accepted if `required` is "off" or
+ * "warn".
+ */
 export function identifierProblems(
   identifiers: Identifier[],
   { required }: { required?: unknown } = {},
@@ -68,7 +74,7 @@ const refuse = (errors: unknown) => ({
 
 const uidOf = ({ uid, label }: Identifier) => uid ?? label
 
-/** What a log line shows of a new list. */
+/** Gives the new, modified and removed identifiers for the log of the conversation. */
 function changesBetween(before: Map<unknown, Identifier>, after: Map<unknown, Identifier>) {
   const missingIn = (others: Map<unknown, Identifier>, list: Map<unknown, Identifier>) =>
     [...list].flatMap(([uid, entry]) => (others.has(uid) ? [] : entry))
@@ -88,7 +94,8 @@ export const identifiersHandlers = (
     return problems.length ? refuse(problems) : {}
   },
 
-  // Whoever was asked sends their answers, to be merged; the team sends the whole list.
+  // With `patch`, the answers of the user who was asked are merged into the list; otherwise the team's list
+  // replaces it.
   'chat-group-update-identifiers': ({ group_uid, identifiers, identifiers_config = {} }, me) => {
     const cases = casesOf(world, group_uid)
     const [one] = cases

@@ -8,7 +8,9 @@ const iconPath = (name: string) => {
   return / d="([^"]+)"/.exec(readFileSync(file, 'utf8'))?.[1] ?? ''
 }
 
-/** The pictures that groups, teams and organisations have given themselves: a white figure on two colours. */
+/**
+ * The two background colours of the pictures of groups, teams and organisations. The figure on them is white.
+ */
 const emblems: Record<string, [from: string, to: string]> = {
   'group:ward-7b': ['#2459c4', '#3fb8ef'],
   'group:night-handover': ['#39407f', '#7b74c4'],

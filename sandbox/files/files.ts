@@ -7,11 +7,14 @@ import { uidOf } from '../uid'
 import type { Handlers, World } from '../world'
 
 export interface FilesWorld {
-  /** By file uid. The content stands in `media`. */
+  /** By file uid. The content is in `media`. */
   files: Map<string, FileObj>
 }
 
-/** Whoever takes part in a conversation, a case or the chat of a team now. Its uid also names its bucket. */
+/**
+ * Gives everybody who takes part in a conversation, a case or a team's chat now. Its uid is also that of its
+ * bucket.
+ */
 export function threadPeople(world: World, uid: string): string[] {
   const group = world.groups.get(uid)
   return group ? groupPeople(world, group) : teamMembers(world, uid)
@@ -19,12 +22,12 @@ export function threadPeople(world: World, uid: string): string[] {
 
 type NewFile = Pick<FileObj, 'file_uid' | 'bucket' | 'user_uid' | 'name' | 'mime'> & Partial<FileObj>
 
-/** Width and height of a PNG or JPEG picture. */
+/** Gives the width and height of a PNG or JPEG picture. */
 function pictureSize(bytes: Uint8Array): { width?: number; height?: number } {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
   if (view.byteLength > 24 && view.getUint32(0) === 0x89504e47)
     return { width: view.getUint32(16), height: view.getUint32(20) }
-  // A JPEG is a row of segments; the one that begins the frame holds the size.
+  // A JPEG consists of segments; the start-of-frame segment holds the size.
   for (let at = 2; at + 9 < view.byteLength && view.getUint8(at) === 0xff; at += 2 + view.getUint16(at + 2)) {
     if ([0xc0, 0xc1, 0xc2].includes(view.getUint8(at + 1)))
       return { width: view.getUint16(at + 7), height: view.getUint16(at + 5) }
@@ -52,20 +55,19 @@ function describe(world: World, { file_uid, bucket, user_uid, name, mime, ...mor
   return file
 }
 
-/** A file that somebody uploaded; everybody who shares its bucket hears of it. */
+/** Adds an uploaded file and pushes that to everybody who shares its bucket. */
 export function addFile(world: World, { file_uid, bucket, user_uid, name, mime }: NewFile): FileObj {
   const file = describe(world, { file_uid, bucket, user_uid, name, mime })
   if (bucket && user_uid) world.push(threadPeople(world, bucket), 'new-file', { bucket, user_uid })
   return file
 }
 
-/** Pins a file for everybody, or with nobody unpins it. */
+/** Pins a file for everybody; without `pinned_by`, unpins it. */
 export function pinFile(world: World, file_uid: string, pinned_by: string | null): void {
   const file = world.files.get(file_uid)
   if (file) Object.assign(file, { pinned: !!pinned_by, pinned_by })
 }
 
-/** Fills this part of the hospital. */
 export function seedFiles(world: World): void {
   world.files = new Map()
   const add = (

@@ -42,13 +42,15 @@ function* beginning(): Generator<[key: string, stored: StoredMedia]> {
 
 let read: [key: string, stored: StoredMedia][] | undefined
 
-/** The portraits, and the sample files: "Chest film.jpg" is the content of `uidOf('file:Chest film.jpg')`. */
+/**
+ * Loads the portraits and the sample files. The uid of "Chest film.jpg" is `uidOf('file:Chest film.jpg')`.
+ */
 export function seedMedia(world: World): void {
   read ??= [...beginning()]
   world.media = new Map(read)
 }
 
-/** Keeps a picture or file that came as a data URL; nothing when it is none. */
+/** Stores a picture or file that was sent as a data URL. Gives nothing if it is not a data URL. */
 export function storeDataUrl(world: World, key: string, dataUrl: unknown): StoredMedia | undefined {
   const [, mime, base64, content] = /^data:([^;,]*)[^,]*?(;base64)?,(.*)$/s.exec(String(dataUrl)) ?? []
   if (content === undefined) return undefined

@@ -12,7 +12,7 @@ type Beginning = Pick<SandboxCase, 'subject' | 'priority' | 'identifiers' | 'act
 const categoryOf = (team: KnownTeam, { category_uid }: CaseForm) =>
   team.case_categories.find((known) => known.category_uid === category_uid && !known.deleted)
 
-/** Why a guest cannot write to this team, if so. */
+/** Gives the reason why a guest cannot write to this team, or nothing if they can. */
 export function guestRefusal(world: World, form: CaseForm): string | undefined {
   const team = world.teams.get(form.team_uids?.[0] ?? '')
   const isPatient = form.case_type === 'GUEST_PATIENT_INBOUND'
@@ -21,7 +21,10 @@ export function guestRefusal(world: World, form: CaseForm): string | undefined {
   return teamRegion(world, team) === hereIs(world) ? undefined : 'This team is served in another region.'
 }
 
-/** The subject comes with the category, the details that the team asks for with its template. */
+/**
+ * Gives the beginning of a guest's case: the subject from the category, the identifiers from the team's
+ * template.
+ */
 export function beginGuestCase(world: World, form: CaseForm, me: string): Beginning {
   const team = world.teams.get(form.team_uids![0]!)!
   const { first_name, last_name } = world.people.get(me)!
@@ -43,7 +46,7 @@ export function beginGuestCase(world: World, form: CaseForm, me: string): Beginn
   }
 }
 
-/** The team answers by itself, with the words for the category if there are any. */
+/** Posts the team's automatic reply, which a category may replace with its own. */
 export function answerGuest(world: World, form: CaseForm, group_uid: string): void {
   const team = world.teams.get(form.team_uids![0]!)!
   const category = categoryOf(team, form)

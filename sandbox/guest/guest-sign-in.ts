@@ -18,7 +18,7 @@ const refuse = (error: string, errors?: Record<string, unknown>, status = 400) =
   body: { error, ...(errors && { errors }) },
 })
 
-/** A case that was sent to this guest, by the token in its link. */
+/** Gives the case that was sent to a guest with this token in its link. */
 const sentCase = (world: World, token: unknown): SandboxCase | undefined =>
   token ? [...world.cases.values()].find((one) => one.guest_uid && outboundTokenOf(one) === token) : undefined
 
@@ -39,7 +39,7 @@ function sessionFor(world: World, user_uid: string, userAgent?: string, sent?: S
 
 const masked = (text: string) => text[0] + '•'.repeat(Math.max(0, text.length - 4)) + text.slice(-3)
 
-/** Enough to recognise oneself. */
+/** Masks a guest's address or number so that only the guest recognises it. */
 function maskContact({ email, mobile_phone_obj: phone, first_name, last_name }: CaseContact): CaseContact {
   const [name = '', domain] = email?.split('@') ?? []
   return {
@@ -83,7 +83,10 @@ function publicTeam(world: World, team: KnownTeam, group_uid?: string): PublicTe
   }
 }
 
-/** Nobody asks for codes, or guesses them, without end. */
+/**
+ * Counts an attempt to request or enter a code, and tells whether there were too many in the past five
+ * minutes.
+ */
 function isTooMany(world: World, key: string): boolean {
   const recent = (world.guestAttempts.get(key) ?? []).filter((time) => time > world.now() - 5 * minutes)
   world.guestAttempts.set(key, [...recent, world.now()])
@@ -91,7 +94,7 @@ function isTooMany(world: World, key: string): boolean {
 }
 const tooMany = refuse('Too many attempts. Please wait 5 minutes.', { attemptLimit: true }, 429)
 
-/** What guests reach without an account. */
+/** The requests of the guest app that work without a session. */
 export const guestRoutes: Routes = {
   'GET /api/ip-country-code': ({ world }) => ({ body: { countryCode: hereIs(world) } }),
 
@@ -145,7 +148,7 @@ export const guestRoutes: Routes = {
     return { body: { data: { ...session, auth: { type } } } }
   },
 
-  /** A link in a message to the guest signs them in by itself. */
+  /** Signs in a guest who opens the link in a message. */
   'GET /api/guest-validate-login/': ({ world, rest: [key] }) => {
     const uid = [...world.accounts.keys()].find((known) => loginKeyOf(known) === key)
     return uid ? { body: { data: sessionFor(world, uid) } } : refuse('This link is not valid any more.')

@@ -32,7 +32,7 @@ const asGuest = (email: string, more = {}) =>
   })
 const enter = (user_uid: string, otp: string) => call('guest-login-validate-otp', { user_uid, otp })
 
-test('a newcomer signs in with the code and writes to a team, which answers and asks for details', async () => {
+test('a new guest signs in with the code and writes to a team, which replies and asks for details', async () => {
   const { data: sent } = await asGuest('joan@burnside.example', { first_name: 'Joan' })
   expect(await enter(sent.user_uid, '111111')).toMatchObject({
     status: 400,
@@ -53,7 +53,7 @@ test('a newcomer signs in with the code and writes to a team, which answers and 
   expect(actionables).toMatchObject([{ user_uid: session.user_uid, label: 'ASK_IDENTIFIERS' }])
 })
 
-test('a code expires, and nobody may guess for ever', async () => {
+test('a code expires, and the number of attempts is limited', async () => {
   const ruth = personUid('ruth')
   await asGuest('ruth.ellery@eastgate.example')
   sandbox.world.passcodes.get(ruth)!.sentAt = 0
@@ -80,7 +80,7 @@ test('the link to a sent case shows a masked address and opens for its guest onl
   expect(await check()).toMatchObject({ status: 403 })
 })
 
-test('each region knows its own people only', async () => {
+test('each region has its own accounts', async () => {
   const american = await startSandbox({ port: 0, quiet: true, region: 'US' })
   const { data } = await call(`guest-team-public/${uidOf('team:pulmonary-clinic')}/new`)
   expect(data).toMatchObject({ region: 'US', name: 'Pulmonary Clinic' })

@@ -14,19 +14,19 @@ import { uidOf } from '../uid'
 import type { Handlers, World } from '../world'
 
 export interface GuestsWorld {
-  /** The codes that guests were sent, by user uid. */
+  /** The codes that were sent to guests, by user uid. */
   passcodes: Map<string, { sentAt: number }>
-  /** When somebody asked for a code, or tried one. */
+  /** The times of attempts to request or enter a code. */
   guestAttempts: Map<string, number[]>
 }
 
 const mainApp = 'http://localhost:6001'
 const guestApp = 'http://localhost:6011'
 
-/** In the link to a case that was sent to a guest. */
+/** Gives the token in the link to a case that was sent to a guest. */
 export const outboundTokenOf = ({ case_key }: SandboxCase) => uidOf(`outbound:${case_key}`)
 
-/** Signs a guest in; it stands behind "#" in the links that they are sent. */
+/** Gives the key that signs a guest in. Links to guests contain it after the "#". */
 export const loginKeyOf = (user_uid: string) => uidOf(`login-key:${user_uid}`)
 
 export const teamRegion = (world: World, { org_uid }: KnownTeam) =>
@@ -46,7 +46,7 @@ export const normalise = ({ code, number }: PhoneValue): PhoneValue => {
   return { code, number, normalized: digits.startsWith('+') ? digits : prefix + digits.replace(/^0/, '') }
 }
 
-/** How somebody outside the network is reached. */
+/** Gives a guest's name with the e-mail address or phone number. */
 export function contactOf(world: World, user_uid: string): CaseContact {
   const { email, own } = world.accounts.get(user_uid)!
   const { first_name, last_name } = world.people.get(user_uid)!
@@ -57,7 +57,6 @@ export function contactOf(world: World, user_uid: string): CaseContact {
   }
 }
 
-/** Fills this part of the hospital. */
 export function seedGuests(world: World): void {
   world.passcodes = new Map()
   world.guestAttempts = new Map()
@@ -67,7 +66,9 @@ export function seedGuests(world: World): void {
     })
 }
 
-/** Whoever is reached at this address or number; a new guest gets a record. */
+/**
+ * Gives the uid of the guest with this e-mail address or phone number; creates the guest if there is none.
+ */
 export function guestAt(world: World, contact: CaseContact, is_patient = false): string {
   const { first_name = '', last_name = '', email } = contact
   const address = email?.trim().toLowerCase()
@@ -90,14 +91,14 @@ export function guestAt(world: World, contact: CaseContact, is_patient = false):
   return user_uid
 }
 
-/** The link would come by e-mail or text message; here it is shown where the server was started. */
+/** Shows the link to a case in the server's terminal instead of sending an e-mail or text message. */
 export function inviteGuest(world: World, one: SandboxCase): void {
   const { email, mobile_phone_obj } = one.case_contact ?? {}
   const link = `${guestApp}/chat/${one.team_uid}/${one.group_uid}?guest_outbound_token=${outboundTokenOf(one)}`
   world.tell(`Message to ${email ?? mobile_phone_obj?.number}: ${link}`)
 }
 
-/** A guest becomes a full member of the network and keeps their conversations. */
+/** Turns a guest into a full user, who keeps the conversations. */
 export function upgradeGuest(
   world: World,
   user_uid: string,

@@ -1,23 +1,26 @@
 import { wardTalk } from './ward-talk'
 
 export interface SeedConversation {
-  /** As in `group:ward-7b`. */
+  /** The name in `group:ward-7b`. */
   name: string
   label?: string
-  /** First names of those who talk with Amelia, in the order of the list. */
+  /** First names of the members besides Amelia, in the order of the list. */
   people: string
-  /** One line a message, as in `ward-talk.ts`. */
+  /** One message a line, as in `ward-talk.ts`. */
   talk: string
-  /** Until when somebody has read this morning; the others know what was there at 6:30 AM, and what they wrote. */
+  /**
+   * Until when members have read this morning, by first name. The others have read until 6:30 AM or their own
+   * last message.
+   */
   read?: Record<string, string>
   pinned?: boolean
-  /** How Amelia stands to it. */
+  /** Amelia's state in the conversation, if she is not an ordinary member. */
   mine?: 'archived' | 'invited' | 'removed'
-  /** First name of the person who locked it. */
+  /** The first name of the member who locked the conversation. */
   lockedBy?: string
 }
 
-/** Amelia's conversations as her list shows them this morning, newest first. */
+/** Amelia's conversations, newest first. */
 export const conversations: SeedConversation[] = [
   {
     name: 'ward-7b',
@@ -289,7 +292,7 @@ export const notes = `
 1 18:20 Amelia Coffee for Mateo!
 `
 
-/** What is said in the chats of the teams, by the name of the team. */
+/** The chats of the teams, by the name of the team. */
 export const teamTalk: Record<string, string> = {
   'icu-outreach': `
 9 7:30 Dmitri Night: four calls, two to ICU. 5C bed 12 stays on our list.

@@ -38,11 +38,11 @@ const pinnedBy = (world: World, uid: string) => world.accounts.get(uid)?.own.use
 const entryOf = (group: SandboxGroup | undefined, uid: string) =>
   group?.members.find((member) => member.user_uid === uid)
 
-/** Whether the conversation belongs to the list that is asked for. */
+/** Whether the conversation matches the filters of a list. */
 function matches(world: World, group: SandboxGroup, filters: ChatGroupFilters, uid: string): boolean {
   const { archived, pinned, type, searchString = '', state, claimed, createdByUser } = filters
   const current = casesOf(world, group.group_uid)
-  // What no team has any more stays with its creator.
+  // If no team has the case any more, its creator still finds it by the last one.
   const cases = current.length ? current : allCasesOf(world, group.group_uid).slice(-1)
   const names = group.members.map((member) => world.people.get(member.user_uid)?.fullName)
   const text = searchable([group.label, ...names, ...cases.map((one) => one.subject)].join(' '))
@@ -91,7 +91,10 @@ export function groupCommands(world: World): Pick<Handlers<MessageRequests>, Gro
     cases: groups.flatMap((group) => casesOf(world, group.group_uid).map((one) => caseFor(world, one))),
   })
 
-  /** An answer for those who take part; everybody then hears how the conversation stands. */
+  /**
+   * Wraps a handler so that it refuses users who do not take part. Afterwards the conversation is pushed to
+   * everybody in it.
+   */
   const inGroup =
     <P extends { group_uid: string }>(
       act: (group: SandboxGroup, payload: P, me: string) => string[] | void,
@@ -105,7 +108,7 @@ export function groupCommands(world: World): Pick<Handlers<MessageRequests>, Gro
       return {}
     }
 
-  /** Also for those who have left: they may put the conversation away. */
+  /** Archives or restores a conversation for the user, also after they have left it. */
   const setHidden =
     (hidden: boolean) =>
     ({ group_uid }: { group_uid: string }, me: Asker) => {

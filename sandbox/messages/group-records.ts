@@ -3,12 +3,12 @@ import type { ChatGroup, ChatMember, ChatMessage, TeamMessage } from '../../src/
 import { allCasesOf, casePeople, casesOf } from '../cases/case-records'
 import type { World } from '../world'
 
-/** A conversation as the server keeps it; what the client adds to it is missing. */
+/** A conversation as the server stores it, without the fields that the client adds. */
 export type SandboxGroup = Omit<
   ChatGroup,
   Extract<keyof ChatGroup, `_${string}`> | 'isArchived' | 'case_keys' | 'last_known_case_key' | 'members'
 > & {
-  /** In a case, only those who have read or written something. */
+  /** In a case, only users who have read or written something. */
   members: (ChatMember & { removed_at?: number })[]
 }
 
@@ -46,7 +46,7 @@ export function openGroup(world: World, { members = [], ...given }: NewGroup): S
   return group
 }
 
-/** The conversation about a case, or about the same request to several teams. */
+/** Gives the conversation about a case, which several teams may share, and creates it if necessary. */
 export function openCaseGroup(world: World, group_uid: string): SandboxGroup {
   const known = world.groups.get(group_uid)
   if (known) return known
@@ -54,7 +54,7 @@ export function openCaseGroup(world: World, group_uid: string): SandboxGroup {
   return openGroup(world, { group_uid, is_case: true, multi: true, creator_uid, date_created })
 }
 
-/** What somebody has read of a conversation; for the people of a case it begins with the first look. */
+/** Gives the entry that tells how far a user has read. In a case, it is created when the user first looks. */
 export function memberOf(group: SandboxGroup, user_uid: string): SandboxGroup['members'][number] {
   const known = group.members.find((member) => member.user_uid === user_uid)
   if (known) return known
@@ -63,17 +63,17 @@ export function memberOf(group: SandboxGroup, user_uid: string): SandboxGroup['m
   return member
 }
 
-/** Whoever takes part now. */
+/** Gives everybody who takes part now. */
 export const groupPeople = (world: World, group: SandboxGroup): string[] =>
   group.is_case
     ? casePeople(world, group.group_uid)
     : group.members.filter((member) => !member.removed).map((member) => member.user_uid)
 
-/** When somebody was removed from a conversation; what came later is not theirs to read. */
+/** Gives when a user was removed from a conversation. They may not read later messages. */
 export const removalOf = (group: SandboxGroup, uid: string) =>
   group.members.find((member) => member.user_uid === uid && member.removed)?.removed_at
 
-/** What somebody may read. */
+/** Gives the messages that a user may read. */
 export function readableMessages(world: World, group_uid: string, uid: string): ChatMessage[] {
   const group = world.groups.get(group_uid)
   const messages = world.messages.get(group_uid) ?? []
@@ -83,13 +83,13 @@ export function readableMessages(world: World, group_uid: string, uid: string): 
   return groupPeople(world, group).includes(uid) ? messages : []
 }
 
-/** The conversation as it is sent to this person. */
+/** Gives the conversation as it is sent to this user. */
 export function groupFor(world: World, group: SandboxGroup, uid: string): Partial<ChatGroup> {
   const { group_uid } = group
   const cases = allCasesOf(world, group_uid)
   const open = casesOf(world, group_uid)
   const people = groupPeople(world, group)
-  // Whoever has read a case has done so, also when they leave its team.
+  // Creates the missing entries, so that what users have read is kept when they leave the team.
   if (group.is_case) for (const person of people) memberOf(group, person)
   return {
     ...group,

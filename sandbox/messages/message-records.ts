@@ -16,8 +16,8 @@ import type { World } from '../world'
 import type { SandboxGroup } from './group-records'
 import { endingWith, groupPeople, memberOf, openCaseGroup, pushGroup } from './group-records'
 /**
- * Puts a message where its time belongs. The past is told subject by subject before the start,
- * so the ids of later messages move on.
+ * Inserts a message by its time. The seed data is written subject by subject, so the ids of later messages
+ * are raised.
  */
 function insert<M extends ThreadMessage>(
   world: World,
@@ -49,7 +49,7 @@ function insert<M extends ThreadMessage>(
   return message
 }
 
-/** A team answers by itself. */
+/** Posts an automatic reply of a team. */
 export function postFromTeam(world: World, group_uid: string, fromTeam: string, message: string): void {
   const group = openCaseGroup(world, group_uid)
   const messages = world.messages.get(group_uid)!
@@ -62,7 +62,7 @@ export function postFromTeam(world: World, group_uid: string, fromTeam: string, 
   pushUnreads(world, people)
 }
 
-/** Writes a message into a conversation without telling anybody, as for what happened before the start. */
+/** Adds a message without pushing anything, as the seed data needs it. */
 export function addMessage(
   world: World,
   group_uid: string,
@@ -79,7 +79,7 @@ export function addMessage(
   return message
 }
 
-/** As `addMessage`, in the chat of a team. */
+/** Adds a message to the chat of a team without pushing anything. */
 export function addTeamMessage(
   world: World,
   team_uid: string,
@@ -102,25 +102,28 @@ export function addTeamMessage(
   return message
 }
 
-/** The note and what was uploaded, in one text. */
+/** Gives the body of a message with files. Its text is the note and a summary. */
 export function mediaBody({ files = [], note }: AttachedMedia): MessageBody {
   const summary = `Uploaded ${files.length === 1 ? '1 file' : `${files.length} files`}`
   return { attachedMedia: files, message: note?.trim() ? `${note.trim()} | ${summary}` : summary }
 }
 
-/** The text of a message as a notification shows it. */
+/** Gives the text of a message as a notification shows it. */
 const plainText = (world: World, { message, attachedMedia }: MessageBody) =>
   message?.replace(/\{(@?)user_uid:([^}:]+)[^}]*\}/g, (_, at, uid) => at + world.people.get(uid)?.fullName) ??
   (attachedMedia ? 'Shared media' : '')
 
-/** Only what people write is worth a toast. */
+/** Whether a person wrote the message. Only such messages cause a notification. */
 const isSaid = ({ type, logs, callObj }: MessageBody) => !type && !logs && !callObj
 
-/** Those for whom a new message changes what is unread: its readers, unless they were behind, and its author, if so. */
+/**
+ * Gives the users whose unread messages change with a new one: readers who had read everything, and the
+ * author if they had not.
+ */
 const whoseUnreadsChange = (people: string[], author: string, isBehind: (uid: string) => boolean) =>
   people.filter((uid) => isBehind(uid) === (uid === author))
 
-/** Of the cases that a conversation is about, the one through which this person follows it. */
+/** Gives the case through which this user follows a conversation. */
 function caseOf(world: World, cases: SandboxCase[], uid: string) {
   const one = cases.find(({ team_uid }) => isTeamMember(world, team_uid, uid)) ?? cases[0]
   if (!one) return undefined
@@ -129,7 +132,7 @@ function caseOf(world: World, cases: SandboxCase[], uid: string) {
   return { team_uid, case_id, isTeamCase, ...(isTeamCase && { individual_uid }) }
 }
 
-/** Tells people of something in a conversation. Guests hear of their cases in an app of their own. */
+/** Sends a notification to each of these users. Guests get links to the guest app. */
 export function notify(world: World, people: string[], { data, ...payload }: NotificationPayload): void {
   const [one] = casesOf(world, data.group_uid ?? '')
   for (const uid of people) {
@@ -139,7 +142,7 @@ export function notify(world: World, people: string[], { data, ...payload }: Not
   }
 }
 
-/** Somebody writes into a conversation now. The others are notified of what was said, or of `notice`. */
+/** Posts a message now. The other members are notified with its text or with `notice`. */
 export function postMessage(
   world: World,
   group_uid: string,
@@ -168,7 +171,7 @@ export function postMessage(
   return message
 }
 
-/** Somebody writes into the chat of a team now. */
+/** Posts a message in the chat of a team now. */
 export function postTeamMessage(
   world: World,
   team_uid: string,
@@ -195,7 +198,7 @@ export function postTeamMessage(
   return message
 }
 
-/** A new version; the old one stays in the history. */
+/** Changes a message and keeps the old version in its history. */
 export function editMessage(world: World, message: ThreadMessage, body: MessageBody): void {
   const { history, edit_timestamp, timestamp } = message
   message.history = [...history, { body: message.body, timestamp: edit_timestamp ?? timestamp }]
@@ -207,13 +210,13 @@ export function editMessage(world: World, message: ThreadMessage, body: MessageB
   }
 }
 
-/** A mark that lies after the newest message. */
+/** Gives a time after the newest message, for marking a thread as read. */
 export const readNow = (world: World, last?: ThreadMessage): number =>
   Math.max(world.now(), (last?.timestamp ?? 0) + 1)
 
 const pageSize = 50
 
-/** The part of a thread that is asked for. */
+/** Gives the requested part of a thread. */
 export function chunkOf<M extends ThreadMessage>(messages: M[], query: ChunkQuery): M[] {
   const { aroundMsgId, beforeMsgId, sinceMsgId, limit = pageSize } = query
   if (sinceMsgId) return messages.filter(({ msg_id }) => msg_id > sinceMsgId).slice(0, limit)
@@ -223,7 +226,7 @@ export function chunkOf<M extends ThreadMessage>(messages: M[], query: ChunkQuer
   return at < 0 ? [] : messages.slice(Math.max(0, at - limit / 2), at + limit / 2)
 }
 
-/** Whether others have written something in a conversation that this person has not seen. */
+/** Whether the last message is from another user and this user has not read it. */
 export function isUnread(world: World, group_uid: string, uid: string): boolean {
   const group = world.groups.get(group_uid)
   const member = group?.members.find(({ user_uid }) => user_uid === uid)
@@ -231,7 +234,7 @@ export function isUnread(world: World, group_uid: string, uid: string): boolean 
   return !!last && last.user_uid !== uid && last.timestamp > (member?.last_read ?? 0)
 }
 
-/** The conversations that this person has not read; cases are counted apart. */
+/** Gives the conversations that this user has not read, without cases. */
 export function unreadMessages(world: World, uid: string): Pick<Unreads, 'groups'> {
   const unread = [...world.groups.values()].filter(
     (group) =>
@@ -255,7 +258,7 @@ function isTeamUnread(world: World, team_uid: string, uid: string): boolean {
   return !!last && last.user_uid !== uid && last.timestamp > (member?.last_read ?? 0)
 }
 
-/** The teams whose chat this person has not read. */
+/** Gives the teams whose chat this user has not read. */
 export const unreadTeamChats = (world: World, uid: string): string[] =>
   teamsOf(world, uid)
     .map((team) => team.team_uid)

@@ -11,7 +11,7 @@ const amelia = personUid('Amelia')
 interface Line {
   author: string
   timestamp: number
-  /** Days ago and time, as the line begins. */
+  /** Days ago and time, as at the beginning of the line. */
   moment: string
   text: string
 }
@@ -27,7 +27,10 @@ function linesOf(world: World, talk: string): Line[] {
     })
 }
 
-/** Turns what stands in brackets before a text into what the message carries. */
+/**
+ * Gives the body of a message. A part in brackets before the text, for example "[re 8:09]", becomes a reply,
+ * a case, a patient, files or a call.
+ */
 function bodyOf(
   world: World,
   line: Line,
@@ -72,7 +75,6 @@ function bodyOf(
   }
 }
 
-/** Fills this part of the hospital. */
 export function seedMessages(world: World): void {
   world.groups = new Map()
   world.messages = new Map()

@@ -18,12 +18,12 @@ const setUp = () => {
     data: MessageRequests[N]['data'],
     person = 'amelia',
   ) => handlers[name](data, { uid: personUid(person), token: '' })
-  /** Who heard of the latest push with this name. */
+  /** Gives the recipients of the latest push with this name. */
   const told = (event: string) => [...(push.mock.calls.findLast(([, name]) => name === event)?.[0] ?? [])]
   return { world, ask, told }
 }
 
-it('begins with the morning that Amelia knows', async () => {
+it("starts with Amelia's conversations in their order, three of them unread", async () => {
   const { world, ask } = setUp()
   const { data: groups = [], hasMore } = await ask('my-chat-groups', {
     cases: false,
@@ -57,7 +57,7 @@ it('begins with the morning that Amelia knows', async () => {
   }
 })
 
-it('stores a repeated send once and tells everybody of every change', async () => {
+it('stores a repeated message once, and pushes every change to all members', async () => {
   const { world, ask, told } = setUp()
   const before = world.messages.get(ward)!.length
   const message = { group_uid: ward, message: 'Bed 4 at 9:15', key: 5 }
@@ -81,7 +81,7 @@ it('stores a repeated send once and tells everybody of every change', async () =
   })
 })
 
-it('lets nobody read or write after they were removed', async () => {
+it('refuses reading and writing to removed members', async () => {
   const { ask, told } = setUp()
   const newest = async () => (await ask('chat-history', { group_uid: ward }, 'tom')).data?.at(-1)?.body
   await ask('chat-group-remove-member', { group_uid: ward, rm_user_uid: personUid('tom') })

@@ -14,11 +14,11 @@ const noMessage = { error: 'Message not found' }
 const notMine = { error: 'Only its author can change a message' }
 const locked = { error: 'This chat is locked' }
 
-/** A text with this word is refused, so that failed messages can be tried out. */
+/** A message with this text is refused, so that failed messages can be tried out. */
 const failing = '%FORCE_FAIL%'
 const forcedToFail = { error: 'This message was told to fail' }
 
-/** Gives the people of a thread access to the patients, and says so there. */
+/** Gives the people of a thread access to the patients, and the body of the message about that. */
 function patientBody(
   world: World,
   patients: string | string[],
@@ -34,7 +34,7 @@ const sentBefore = <M extends ThreadMessage>(messages: M[] | undefined, user_uid
   messages?.findLast((message) => message.key === key && message.user_uid === user_uid)
 
 export const messagesHandlers = (world: World): Handlers<MessageRequests> => {
-  /** Why somebody may not write here, if so. */
+  /** Gives the reason why a user may not write in a conversation, or nothing if they may. */
   const refusal = (group_uid: string, uid: string) => {
     const group = world.groups.get(group_uid)
     if (!group || !groupPeople(world, group).includes(uid)) return noGroup

@@ -1,6 +1,6 @@
 /**
- * Two weeks of the conversation "Ward 7B Respiratory", one line a message: days ago, time, author, text.
- * "@Tom" is a mention; what stands in brackets before a text is read by `message-seed.ts`.
+ * Two weeks of the conversation "Ward 7B Respiratory", one message a line: days ago, time, author, text.
+ * "@Tom" is a mention; `message-seed.ts` reads what is in brackets before a text.
  */
 export const wardTalk = `
 13 7:46 Tom Morning all. 27 of 28 beds are full, bed 14 is kept for the transfer from Northside.

@@ -8,7 +8,10 @@ import { setTeamLevels } from '../teams/team-levels'
 import { levelIn } from '../teams/team-records'
 import type { World } from '../world'
 
-/** Which level somebody gets who asks for one; nothing when that is not for them to decide. */
+/**
+ * Gives the level that users get who ask for `wanted` themselves, or nothing if that is not for them to
+ * decide.
+ */
 function ownLevel(world: World, org: SandboxOrg, uid: string, wanted: OrgLevel): OrgLevel | undefined {
   const now = memberOf(org, uid)?.level
   if (wanted === 'REMOVED') return wanted
@@ -38,11 +41,11 @@ function changeLevel(
       if (levelIn(team, uid)) setTeamLevels(world, team, [[uid, 'REMOVED']], by)
   if (!org.members.some((known) => isColleague(org, known.user_uid))) org.record.deleted = true
   showPositions(world, uid)
-  // What the organisation has switched on comes and goes with the membership.
+  // Pushes the profile, because the organisation's features come and go with the membership.
   if (world.accounts.has(uid)) changeProfile(world, uid, {})
 }
 
-/** Why these people cannot get this level, if so. */
+/** Gives the reason why these users cannot get this level, or nothing if they can. */
 function refusal(org: SandboxOrg, uids: string[], level: OrgLevel): string | undefined {
   const isAdding =
     level !== 'REMOVED' && level !== 'PENDING_REQUEST' && uids.some((uid) => !isColleague(org, uid))
@@ -56,7 +59,7 @@ function refusal(org: SandboxOrg, uids: string[], level: OrgLevel): string | und
     : undefined
 }
 
-/** Changes what people are in organisations, as far as the asker may. Without people, the asker is meant. */
+/** Changes the level of users in organisations, if the asker may. Without `user_uids`, that of the asker. */
 export function changeOrgLevel(world: World, change: OrgLevelChange, asker: string): Envelope {
   const { org_uids, user_uids = [asker], level } = change
   for (const org_uid of org_uids) {

@@ -48,9 +48,8 @@ export function addPost(
   return post
 }
 
-/** The news feeds. */
 export const orgPostsHandlers = (world: World): Handlers<PostRequests> => {
-  /** The post when the asker may read it. */
+  /** Gives the post if the asker may read it. */
   const find = ({ org_uid, post_id }: { org_uid: string; post_id: number }, me: Asker) => {
     const org = world.orgs.get(org_uid)
     const post = org?.posts.find((known) => known.post_id === post_id)

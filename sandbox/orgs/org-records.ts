@@ -28,13 +28,13 @@ export const memberOf = (org: SandboxOrg, uid: string) =>
 export const isColleague = (org: SandboxOrg, uid: string) =>
   ['ADMIN', 'MEMBER'].includes(memberOf(org, uid)?.level ?? '')
 
-/** Everybody who works there. */
+/** Gives the members and admins. */
 export const colleaguesIn = (org: SandboxOrg): string[] =>
   org.members.map(({ user_uid }) => user_uid).filter((uid) => isColleague(org, uid))
 
 export const notApproved = { error: 'This organisation is waiting for approval' }
 
-/** Private organisations are found by their own people only. */
+/** Whether the user can find the organisation. A private one is visible to its members only. */
 export const mayFindOrg = (org: SandboxOrg, uid: string) =>
   !org.record.deleted && (!!org.record.public || !!memberOf(org, uid))
 
@@ -54,7 +54,7 @@ const sharedPatients = (world: World, org_uid: string) =>
 
 const gateway = 'https://sso.zozi.example'
 
-/** Where an identity provider finds the organisation. */
+/** Gives the addresses that an identity provider needs to connect the organisation. */
 const ssoUrls = (org_uid: string) => ({
   login_url: `${gateway}/login/${org_uid}`,
   reply_url: `${gateway}/saml2/${org_uid}`,
@@ -63,7 +63,7 @@ const ssoUrls = (org_uid: string) => ({
   provisioning_url: `${gateway}/scim/v2/${org_uid}`,
 })
 
-/** The organisation as this person sees it; its posts come apart. */
+/** Gives the organisation as this user sees it, without its posts. */
 export function orgFor(world: World, org: SandboxOrg, uid: string): OrgRecord {
   const teams = orgTeams(world, org.org_uid)
   const active = teams.filter((team) => !team.deleted)
@@ -91,11 +91,11 @@ export function postFor({ readers, ...post }: SandboxPost, uid: string): PostRec
 export const mayRead = (org: SandboxOrg, post: SandboxPost, uid: string) =>
   post.public || isColleague(org, uid)
 
-/** Everybody whose lists hold the organisation. */
+/** Gives everybody who has the organisation in a list. */
 export const orgPeople = (org: SandboxOrg) =>
   new Set([...org.members.map((member) => member.user_uid), ...org.followers])
 
-/** Tells everybody concerned how the organisation stands. */
+/** Pushes the organisation to its members and followers. */
 export function pushOrg(world: World, org_uid: string | null): void {
   const org = org_uid && world.orgs.get(org_uid)
   if (!org) return
@@ -107,7 +107,7 @@ export function pushPost(world: World, org: SandboxOrg, post: SandboxPost): void
     if (mayRead(org, post, uid)) world.push([uid], 'org-post-push', postFor(post, uid))
 }
 
-/** What others see of a person's work follows the memberships. */
+/** Updates the positions on a user's profile from the memberships. */
 export function showPositions(world: World, uid: string): void {
   const org_positions = [...world.orgs.values()].flatMap((org) => {
     const member = memberOf(org, uid)
@@ -118,7 +118,7 @@ export function showPositions(world: World, uid: string): void {
   changePerson(world, uid, { org_positions })
 }
 
-/** An answer for the admins of an organisation only. */
+/** Wraps a handler so that it refuses users who are not admins of the organisation. */
 export const byAdmin =
   <P extends { org_uid: string }, R extends object>(
     world: World,

@@ -9,7 +9,7 @@ interface SeedPost {
   daysAgo: number
   time: string
   by: string
-  /** The post speaks as the person. */
+  /** Whether the post is published in the author's name. */
   own?: boolean
   subject: string
   content: string
@@ -19,10 +19,10 @@ interface SeedPost {
 }
 
 export interface SeedOrg {
-  /** As in `org:harbourside`. */
+  /** The name in `org:harbourside`. */
   name: string
   record: Partial<KnownOrg>
-  /** Whoever is no plain member, by first name. */
+  /** By first name, the levels of people who are not ordinary members. */
   levels: Record<string, OrgLevel>
   followers?: string[]
   /** Oldest first. */

@@ -20,7 +20,7 @@ it.each<[string, string, string, string, OrgLevel, boolean]>([
   expect(!error).toBe(isDone)
 })
 
-it('shows the carer of a patient what could be shared, and others only what is', async () => {
+it('lists patients that are not shared only for their carers', async () => {
   const { ask } = testHospital()
   const shared = async (person: string) => {
     const { data = [] } = await ask(person, 'org-patients', { org_uid, opts: { limit: 100 } })
@@ -31,7 +31,7 @@ it('shows the carer of a patient what could be shared, and others only what is',
   expect(await shared('esther')).toEqual(new Set([true]))
 })
 
-it('takes whoever leaves with its teams out of their cases, too', () => {
+it('removes a member who leaves from the teams and their cases too', () => {
   const { world, ask, told } = testHospital()
   const [team_uid, case_id] = [uidOf('team:icu-outreach'), 118]
   expect(ask('tom', 'team-claim-case', { team_uid, case_id })).toEqual({})

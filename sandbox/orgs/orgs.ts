@@ -31,7 +31,7 @@ export interface OrgsWorld {
   orgs: Map<string, SandboxOrg>
 }
 
-/** Fills this part of the hospital. Whoever works somewhere is a member there. */
+/** Creates the organisations. People are members where they work. */
 export function seedOrgs(world: World): void {
   world.orgs = new Map()
   for (const { name, record, levels, followers = [], posts = [] } of seeds) {
@@ -39,7 +39,7 @@ export function seedOrgs(world: World): void {
     const levelOf = new Map(Object.entries(levels).map(([person, level]) => [personUid(person), level]))
     const org: SandboxOrg = {
       org_uid,
-      // Organisations of another region are known by name only.
+      // Organisations of another region are not public, so searches do not find them.
       record: {
         approved: true,
         deleted: false,
@@ -124,7 +124,7 @@ export const orgsHandlers = (world: World): Handlers<OrgRequests> => {
       return data[0] ? { data: data[0] } : missing
     },
 
-    // First those that expect people with this mail address.
+    // Organisations that expect people with the user's e-mail domain come first.
     'suggested-orgs': (_, me) => {
       const domain = `@${world.accounts.get(me.uid)?.email.split('@')[1]}`
       const expects = ({ record }: SandboxOrg) => String(record.approve_domains ?? '').includes(domain)
@@ -195,7 +195,7 @@ export const orgsHandlers = (world: World): Handlers<OrgRequests> => {
     'org-patients': ({ org_uid, opts: { offset = 0, limit = 5, filters = {} } }, me) => {
       const org = world.orgs.get(org_uid)
       if (!org || !isColleague(org, me.uid)) return missing
-      // Those that are not shared are for the people who care for them.
+      // Patients who are not shared are listed only for users who have their card.
       const rows = orgPatients(world, org_uid)
         .filter((patient) => patient.card.org_available || subOf(patient, me.uid))
         .map(({ patient_uid, card, subs, logs }) => ({

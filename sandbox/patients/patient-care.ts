@@ -32,7 +32,7 @@ function setLevel(world: World, sub: SandboxSub, level: PatientLevel) {
   Object.assign(sub, { level, level_since: world.now(), previous_level: null, meta: undefined })
 }
 
-/** Whoever was asked and does not take the patient falls back to what they could see before. */
+/** Ends a request to take over the patient: the user gets back the previous level of access. */
 const release = (world: World, sub: SandboxSub) => setLevel(world, sub, sub.previous_level ?? 'REMOVED')
 
 const pendingSubs = (patient: SandboxPatient, kind: Pending) =>
@@ -41,7 +41,7 @@ const pendingSubs = (patient: SandboxPatient, kind: Pending) =>
 const logAccess = (world: World, patient: SandboxPatient, by: string, text: string) =>
   addLog(world, patient, by, { log_level: 'is-user', body: { note: `${userToken(by)} ${text}` } })
 
-/** Asks people to take the patient over, and waits for their answer. */
+/** Asks users to take over the patient. */
 function ask(
   world: World,
   patient: SandboxPatient,
@@ -71,13 +71,13 @@ function ask(
   })
 }
 
-/** The people of an earlier request who are not asked any more fall back. */
+/** Asks these users instead of those of an earlier request. */
 function askInstead(...[world, patient, by, kind, uids, details]: Parameters<typeof ask>) {
   for (const sub of pendingSubs(patient, kind)) if (!uids.includes(sub.user_uid)) release(world, sub)
   ask(world, patient, by, kind, uids, details)
 }
 
-/** Why these people cannot be asked, if so. */
+/** Gives the reason why these users cannot be asked, or nothing if they can. */
 function refusal(world: World, uids: string[], by: string) {
   if (!uids.length) return { error: 'Please choose who should take the patient over' }
   if (uids.includes(by)) return { error: 'You are the primary carer of this patient' }
@@ -87,7 +87,9 @@ function refusal(world: World, uids: string[], by: string) {
     : undefined
 }
 
-/** A referral also says with which provider number it is made; "none" takes the number off the card. */
+/**
+ * Sends a referral, and sets the provider number on the card if one was chosen. The choice "none" removes it.
+ */
 const refer = (world: World, send: typeof ask) =>
   byCarer(world, (patient, { referralObj }: { patient_uid: string; referralObj: Referral }, me) => {
     const { user_uids, provider } = referralObj
@@ -125,7 +127,6 @@ const answer = (world: World, kind: Pending, accepted: boolean) =>
     logAccess(world, patient, me.uid, `accepted the ${words[kind]} and is the primary carer`)
   })
 
-/** Who sees a patient, and who cares for them. */
 export const patientCareHandlers = (world: World): Handlers<Care> => ({
   'patient-subscribe': ({ patient_uid }, me) => {
     const patient = world.patients.get(patient_uid)

@@ -39,7 +39,7 @@ const stored = (world: World, file: Partial<FileObj>, bucket: string, user_uid: 
   date_created: world.now(),
 })
 
-/** Notes, activity and files on the cards. */
+/** Requests for the notes, activity and files of patients. */
 export const patientNotesHandlers = (world: World): Handlers<NoteRequests> => ({
   'add-patient-note': ({ patient_uid, note, key }, me) => {
     const patient = world.patients.get(patient_uid)

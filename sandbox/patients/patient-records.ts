@@ -22,12 +22,12 @@ export interface SandboxSub extends PatientSub {
 
 export interface SandboxPatient {
   patient_uid: string
-  /** What people typed. */
+  /** The fields that users fill in. */
   card: Partial<PatientObj>
   creator_uid: string
   date_created: number
   subs: SandboxSub[]
-  /** Oldest first; `by` is whoever caused the entry. */
+  /** Oldest first; `by` is the user who caused the entry. */
   logs: (PatientLog & { by: string })[]
   media: PatientMedia[]
   case_keys: string[]
@@ -80,7 +80,7 @@ export function logCreation(
   addLog(world, patient, patient.creator_uid, { log_level: 'no-update', body: { note }, timestamp })
 }
 
-/** An entry about changed fields, with what stood there before. */
+/** Logs changed fields with their previous values. */
 export function logChange(
   world: World,
   patient: SandboxPatient,
@@ -94,8 +94,8 @@ export function logChange(
 }
 
 /**
- * What a card keeps of the provider that somebody chose among their own places of work.
- * Whoever saves a whole card sends back what stands there, perhaps a colleague's.
+ * Gives the provider to store on a card, from the user's own places of work. Keeps the stored one if it is
+ * sent back unchanged, because it may belong to a colleague.
  */
 export function providerOf(
   world: World,
@@ -119,13 +119,16 @@ export const shownLog = ({ by: _, ...log }: SandboxPatient['logs'][number]): Pat
 export const subOf = (patient: SandboxPatient, uid: string) =>
   patient.subs.find((sub) => sub.user_uid === uid && sub.level !== 'REMOVED')
 
-/** The teams that have a case about the patient. */
+/** Gives the teams that have a case about the patient. */
 function teamsViaCase(world: World, { case_keys }: SandboxPatient): string[] {
   const cases = case_keys.flatMap((key) => world.cases.get(key) ?? [])
   return [...new Set(cases.filter((one) => !isGone(world, one)).map((one) => one.team_uid))]
 }
 
-/** Without a subscription, a team or the organisation may still let somebody read. */
+/**
+ * Gives the user's level of access. Without a subscription, a team or the organisation may still allow
+ * reading.
+ */
 export function levelOf(world: World, patient: SandboxPatient, uid: string): PatientLevel | undefined {
   const sub = subOf(patient, uid)
   if (sub) return sub.level
@@ -136,7 +139,10 @@ export function levelOf(world: World, patient: SandboxPatient, uid: string): Pat
   return mayRead ? 'READ_ONLY' : undefined
 }
 
-/** Teams and organisations let people read without a subscription. What comes back tells those who lost that since. */
+/**
+ * Remembers who can read the card. Call the result after a change: it retracts the card from users who no
+ * longer can.
+ */
 export function watchReaders(world: World, patient: SandboxPatient): () => void {
   const readers = () => [...world.people.keys()].filter((uid) => levelOf(world, patient, uid))
   const before = readers()
@@ -149,7 +155,7 @@ export function watchReaders(world: World, patient: SandboxPatient): () => void 
 
 const newest = (logs: PatientLog[]) => logs.reduce((max, log) => Math.max(max, log.timestamp), 0)
 
-/** The patient as this person sees it. */
+/** Gives the patient as this user sees it. */
 export function recordFor(world: World, patient: SandboxPatient, uid: string): PatientRecord {
   const sub = subOf(patient, uid)
   const { card, subs, logs, ...shared } = patient
@@ -182,7 +188,7 @@ const isUnread = ({ logs }: SandboxPatient, { user_uid, last_read = 0, last_log_
   return newest(byOthers) > last_read || newest(byOthers.filter(isNote)) > last_log_read
 }
 
-/** What this person has not read or not answered. */
+/** Gives the patients with something that this user has not read or answered. */
 export function unreadPatients(world: World, uid: string): Unreads['patients'] {
   const mine = [...world.patients.values()].flatMap((patient) => {
     const sub = subOf(patient, uid)
@@ -206,7 +212,10 @@ export function unreadPatients(world: World, uid: string): Unreads['patients'] {
 const subscribersOf = (patient: SandboxPatient) =>
   patient.subs.filter((sub) => sub.level !== 'REMOVED').map((sub) => sub.user_uid)
 
-/** Changes a patient and, unless that is refused, tells everybody whom it concerns; whoever loses access lets go of it. */
+/**
+ * Changes a patient. Unless that is refused, pushes the card to its subscribers and retracts it from users
+ * who have lost access.
+ */
 export function changePatient<T>(world: World, patient: SandboxPatient, change: () => T): T {
   const before = subscribersOf(patient)
   const result = change()
@@ -222,7 +231,7 @@ export function changePatient<T>(world: World, patient: SandboxPatient, change: 
   return result
 }
 
-/** Lets people see a patient who could not until now. */
+/** Gives access to users who have none yet. */
 export function giveAccess(world: World, patient: SandboxPatient, uids: string[]): void {
   for (const uid of uids) {
     const sub = patient.subs.find((known) => known.user_uid === uid)

@@ -9,34 +9,34 @@ import { uidOf } from '../uid'
 import { workList } from '../teams/work-list'
 import type { World } from '../world'
 
-/** What somebody may do with the patient, and how far they have come. */
+/** A person's access to the patient, and what they have read. */
 export interface SeedSub {
   level: PatientLevel
   priority?: Priority
   notes?: string
   tags?: string[]
   archived?: boolean
-  /** Everything is read unless it says so. */
+  /** Whether there is something unread. */
   unread?: boolean
-  /** When somebody last looked at the notes this morning, if not at the end. */
+  /** The time until which the notes were read this morning, if not to the end. */
   notesRead?: string
 }
 
 export interface SeedPatient {
   card: Partial<PatientObj> & { first_name: string; last_name: string }
-  /** By the first name of the person. */
+  /** By first name. */
   subs: Record<string, SeedSub>
-  /** When the card was made, or the patient referred. */
+  /** When the card was created or the patient was referred. */
   since: [daysAgo: number, time: string]
   /** Oldest first. */
   notes?: [author: string, daysAgo: number, time: string, text: string][]
-  /** From this morning; `like` names the sample file with the content. */
+  /** Uploaded this morning. `like` names the sample file with the content. */
   media?: { name: string; by: string; time: string; like?: string }[]
-  /** This morning somebody changed the card; what stood there before. */
+  /** A change of the card this morning, with the previous values. */
   changed?: { by: string; time: string; previous: Partial<PatientObj> }
-  /** As in `team:renal`: the card was shared in the chat of these teams. */
+  /** Teams in whose chat the card was shared, by the name in `team:renal`. */
   teams?: string[]
-  /** The card carries the primary carer's number as a provider. */
+  /** Whether the card has the provider number of the primary carer. */
   hasProvider?: boolean
 }
 
@@ -52,7 +52,7 @@ const reasons = [
 
 const pick = <T>(list: T[], index: number): T => list[index % list.length]!
 
-/** Whom Amelia has seen in the past half year: a list of many pages. */
+/** Patients of the past half year, which fill many pages of a list. */
 const formerPatients = Array.from({ length: 48 }, (_, index): SeedPatient => {
   const carer = pick(['amelia', 'priya', 'samir'], index)
   return {
@@ -69,7 +69,7 @@ const formerPatients = Array.from({ length: 48 }, (_, index): SeedPatient => {
   }
 })
 
-/** Two days on the monitor: more notes than a card shows at once. */
+/** A patient with more notes than a card shows at once. */
 const monitored: SeedPatient = {
   card: {
     first_name: 'Mabel',
@@ -90,7 +90,7 @@ const monitored: SeedPatient = {
   ]),
 }
 
-/** Known to the hospital by a case; their card is open to its team. */
+/** Patients of the cases in the work list. The team that has the case may open the card. */
 const byCase = [...new Set(workList.map(({ patient }) => patient))].flatMap((name, index): SeedPatient[] => {
   const [first_name = '', last_name = ''] = name.split(' ')
   if (!last_name || first_name === 'Ines') return []
@@ -156,7 +156,6 @@ function addPatient(world: World, seed: SeedPatient) {
   world.patients.set(patient_uid, patient)
 }
 
-/** Fills this part of the hospital. */
 export function seedPatients(world: World): void {
   world.patients = new Map()
   for (const seed of [...patients7B, ...patientsElsewhere, ...byCase, monitored, ...formerPatients])

@@ -1,6 +1,6 @@
 import { uidOf } from '../uid'
 
-/** A place on a patient's card. */
+/** Gives a place for a patient's card. */
 export const ward = (label: string) => ({
   label,
   suburb: 'Harbourside',
@@ -9,5 +9,5 @@ export const ward = (label: string) => ({
   country_code: 'AU',
 })
 
-/** The members of the hospital may open the card. */
+/** Allows the members of the hospital to open the card. */
 export const shared = { org_uid: uidOf('org:harbourside'), org_available: true }

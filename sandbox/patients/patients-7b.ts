@@ -3,7 +3,7 @@ import type { SeedPatient } from './patient-seed'
 
 const ward7B = ward('Ward 7B Respiratory')
 
-/** Whom the respiratory ward cares for this morning, or expects. */
+/** The patients of the respiratory ward, and those it expects. */
 export const patients7B: SeedPatient[] = [
   {
     card: {

@@ -3,7 +3,7 @@ import type { SeedPatient } from './patient-seed'
 
 const ward5C = ward('Ward 5C Renal')
 
-/** Patients of other wards, and at home. */
+/** Patients in other wards and at home. */
 export const patientsElsewhere: SeedPatient[] = [
   {
     card: {

@@ -4,7 +4,7 @@ import { personUid } from '../account/people'
 import { testHospital } from '../test-hospital'
 import { uidOf } from '../uid'
 
-it('lets a referral wait for the first who accepts it', async () => {
+it('keeps a referral open until the first person accepts it', async () => {
   const { world, ask, told } = testHospital()
   const patient_uid = uidOf('patient:delphine-arcaro')
   const waiting = () => unreadPatients(world, personUid('joseph')).referrals
@@ -25,7 +25,7 @@ it('lets a referral wait for the first who accepts it', async () => {
   expect(await ask('joseph', 'accept-refer-patient', { patient_uid })).toHaveProperty('error')
 })
 
-it('keeps the whole provider that was chosen by its place, until none is chosen', async () => {
+it('stores the provider of the chosen place, and removes it when none is chosen', async () => {
   const { world, ask } = testHospital()
   const patient_uid = uidOf('patient:percival-okonjo')
   const provider = () => world.patients.get(patient_uid)!.card.provider
@@ -48,7 +48,7 @@ it('keeps the whole provider that was chosen by its place, until none is chosen'
   expect(provider()).toBeNull()
 })
 
-it('tells the organisation how many patients are shared with it, and nobody that they may no longer open the card', async () => {
+it('counts the patients that are shared with an organisation, and retracts no card from its members', async () => {
   const { ask, told } = testHospital()
   const share = { patient_uid: uidOf('patient:harold-finchley'), org_uid: uidOf('org:harbourside') }
   const count = () => (told('esther', 'org-push').at(-1) as { org_patients_count: number }).org_patients_count

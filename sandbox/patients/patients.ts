@@ -28,14 +28,14 @@ const pageSize = 8
 
 const isBlank = (value: unknown) => value === null || value === undefined || value === ''
 
-/** A row without a label and a value was never filled in. */
+/** Leaves out identifiers with neither a label nor a value. */
 const filledIn = (identifiers?: PatientObj['identifiers']) =>
   identifiers?.filter(({ label, value }) => label || !isBlank(value)) ?? null
 
-/** What comes with a new card and is no part of it. */
+/** Fields that are sent with a new card but are not stored on it. */
 interface GivenBeside {
   attachedMediaDisabled?: unknown
-  /** How the card came about: " via NilRead Integration." */
+  /** How the card was created, for example " via NilRead Integration." */
   appendNote?: string
 }
 
@@ -57,7 +57,7 @@ function createPatient(world: World, by: string, given: Partial<PatientObj>): st
   return patient.patient_uid
 }
 
-/** Whoever gets a patient in a conversation or a team may open the card. */
+/** Gives access to users who get the patient in a conversation or a team's chat. */
 export function sharePatient(world: World, patient_uid: string, uids: string[], team_uid?: string): void {
   const patient = world.patients.get(patient_uid)
   if (!patient) return
@@ -67,7 +67,7 @@ export function sharePatient(world: World, patient_uid: string, uids: string[], 
   })
 }
 
-/** A case about the patient lets its team read the card. */
+/** Links a case to the patient, so that its team may read the card. */
 export function linkPatientCase(world: World, patient_uid: string, case_key: string): void {
   const patient = world.patients.get(patient_uid)
   if (!patient || patient.case_keys.includes(case_key)) return
@@ -108,7 +108,7 @@ export const patientsHandlers = (world: World): Handlers<PatientRequests> => {
 
   const myTags = (me: Asker) => mine(me).flatMap((patient) => subOf(patient, me.uid)!.tags)
 
-  /** Changes what only the asker sees of some patients. */
+  /** Changes the asker's own settings of some patients. */
   const changeMine = (uids: string[], me: Asker, change: (sub: SandboxSub) => void) => {
     for (const patient of mine(me)) {
       if (uids.includes(patient.patient_uid))

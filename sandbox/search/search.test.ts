@@ -26,7 +26,7 @@ it.each<[string, Partial<SearchQuery>, (types: string[]) => void]>([
   ['names without accents', { searchText: 'alvarez' }, (types) => expect(types).toContain('user')],
 ])('finds %s', (_, query, check) => check(find(query).map(({ result }) => result.type)))
 
-it('shows nobody what they may not read', () => {
+it('finds only messages that the user may read', () => {
   expect(find({ searchText: 'drain', prefixes: [`chat_message::${ward}`] })).not.toEqual([])
   expect(find({ searchText: 'drain', prefixes: [`chat_message::${ward}`] }, 'hana')).toEqual([])
 })

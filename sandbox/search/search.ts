@@ -13,7 +13,7 @@ import type { World } from '../world'
 interface Entry {
   result: SearchResult['result']
   text: string
-  /** Whose entry it is: a patient's, a team's, a conversation's. */
+  /** The uid of the patient, team or conversation that the entry belongs to. */
   of?: string
 }
 
@@ -109,14 +109,20 @@ function* patients(world: World, me: string): Generator<Entry> {
   }
 }
 
-/** "chat_message::<uid>" is one conversation, "chat_message::" all of them, nothing everything. */
+/**
+ * Whether the entry is in this part of the data: "chat_message::<uid>" is one conversation, "chat_message::"
+ * all of them, "" everything.
+ */
 const isWithin = ({ result, of }: Entry, prefix: string) => {
   const [index, uid] = prefix.split('::')
   const type = index === 'patient_card_log' ? 'patient_card_note' : index
   return !index || (type === result.type && (!uid || uid === of))
 }
 
-/** Names count for more than texts, the beginning of a word for more than its middle. */
+/**
+ * Gives the rank of an entry: names come before texts, matches at the beginning of a word before those within
+ * it.
+ */
 function relevance({ text, result }: Entry, words: string[]): number {
   const known = ` ${searchable(text)}`
   const begins = words.filter((word) => known.includes(` ${word}`)).length
@@ -133,7 +139,7 @@ export function search(world: World, query: SearchQuery, me: string): { data: Se
     ...[news, cases, patients, messages].map((of) => of(world, me)),
   ].flatMap((found) => [...found])
   const found = entries.filter((entry) => {
-    // People, teams and organisations have no time.
+    // People, teams and organisations have no timestamp.
     const { timestamp } = entry.result
     if (timestamp && (timestamp < start || timestamp > end)) return false
     const text = searchable(entry.text)

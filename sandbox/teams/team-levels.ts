@@ -12,7 +12,10 @@ import type { World } from '../world'
 const hasAdmin = (team: KnownTeam, levels = ['ADMIN', 'ADMIN_INACTIVE'], without?: string) =>
   team.members.some((member) => levels.includes(member.level) && member.user_uid !== without)
 
-/** Which level somebody gets who asks for one; nothing when that is not for them to decide. */
+/**
+ * Gives the level that users get who ask for `wanted` themselves, or nothing if that is not for them to
+ * decide.
+ */
 function ownLevel(world: World, team: KnownTeam, uid: string, wanted: TeamLevel): TeamLevel | undefined {
   const now = levelIn(team, uid)
   if (wanted === 'REMOVED') return wanted
@@ -39,7 +42,7 @@ function describe(before: TeamLevel | undefined, level: TeamLevel, isOwnDoing: b
   return 'joined the team'
 }
 
-/** Changes what people are in a team, as far as the asker may. Without people, the asker is meant. */
+/** Changes the level of users in a team, if the asker may. Without `user_uids`, that of the asker. */
 export function changeTeamLevel(world: World, change: TeamLevelChange, asker: string): Envelope {
   const { team_uid, user_uids = [asker], level } = change
   const team = world.teams.get(team_uid)
@@ -70,7 +73,7 @@ export function changeTeamLevel(world: World, change: TeamLevelChange, asker: st
   return {}
 }
 
-/** Everything that follows when people's levels in a team change. */
+/** Sets the levels of users in a team, and does everything that follows from that. */
 export function setTeamLevels(
   world: World,
   team: KnownTeam,
@@ -99,7 +102,7 @@ export function setTeamLevels(
   pushUnreads(world, [...teamMembers(world, team_uid), ...people])
 }
 
-/** The cases of a team go with it, and come back with it; claims do not. */
+/** Deletes or restores a team with its cases. Claims end when the team is deleted. */
 export function setTeamDeleted(world: World, team: KnownTeam, deleted: boolean): void {
   if (deleted) for (const uid of teamMembers(world, team.team_uid)) freeClaims(world, team.team_uid, uid)
   const cases = teamCases(world, team.team_uid)

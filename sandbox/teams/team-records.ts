@@ -7,7 +7,7 @@ import { isColleague } from '../orgs/org-records'
 import { personUid } from '../account/people'
 import type { World } from '../world'
 
-/** A team without what only the client knows of it. */
+/** Gives a new team without the fields that only the client has. */
 export function newTeam(record: Partial<KnownTeam> & { team_uid: string }): KnownTeam {
   const {
     cases: _cases,
@@ -32,7 +32,7 @@ export const newMember = (firstName: string, level: TeamLevel): TeamMember => ({
 export const levelIn = (team: KnownTeam | undefined, uid: string): TeamLevel | undefined =>
   team?.members.find((member) => member.user_uid === uid && member.level !== 'REMOVED')?.level
 
-/** Whoever takes part in the team now. */
+/** Gives everybody who takes part in the team now. */
 export const teamMembers = (world: World, team_uid: string): string[] =>
   (world.teams.get(team_uid)?.members ?? [])
     .filter((member) => takesPart(member.level))
@@ -41,25 +41,27 @@ export const teamMembers = (world: World, team_uid: string): string[] =>
 export const isTeamMember = (world: World, team_uid: string, uid: string): boolean =>
   takesPart(levelIn(world.teams.get(team_uid), uid))
 
-/** Its own people and their colleagues. */
+/** Whether the user belongs to the team or to its organisation. */
 function isInside(world: World, team: KnownTeam, uid: string): boolean {
   const org = world.orgs.get(team.org_uid ?? '')
   return !!levelIn(team, uid) || (!!org && isColleague(org, uid))
 }
 
-/** Hidden teams are found from inside only. */
+/**
+ * Whether the user can find the team. Hidden teams are visible to their own members and organisation only.
+ */
 export const mayFindTeam = (world: World, team: KnownTeam, uid: string): boolean =>
   !team.deleted && !team.individual_uid && (team.public || isInside(world, team, uid))
 
-/** Also those that went with a deleted team. */
+/** Gives the cases of a team, also if the team is deleted. */
 export const teamCases = (world: World, team_uid: string): SandboxCase[] =>
   [...world.cases.values()].filter((one) => one.team_uid === team_uid && !one.deleted)
 
-/** The teams in which this person takes part. */
+/** Gives the teams in which this user takes part. */
 export const teamsOf = (world: World, uid: string): KnownTeam[] =>
   [...world.teams.values()].filter((team) => !team.deleted && isTeamMember(world, team.team_uid, uid))
 
-/** The labels that its cases may carry. */
+/** Gives the labels that a team's cases can have. */
 export function labelsOf(world: World, team_uid: string): CaseLabel[] {
   const used = new Set<string>()
   for (const one of world.cases.values())
@@ -69,13 +71,13 @@ export function labelsOf(world: World, team_uid: string): CaseLabel[] {
 
 const guestPage = 'http://localhost:6011/chat/'
 
-/** Where guests write to the team; patients and colleagues have doors of their own. */
+/** Gives the address where guests or patients write to the team. */
 function guestLink({ team_uid, allow_guest_cases, allow_patient_cases }: KnownTeam): string | null {
   if (!allow_guest_cases && !allow_patient_cases) return null
   return `${guestPage}${team_uid}/${allow_patient_cases ? 'patient' : 'new'}`
 }
 
-/** The team as this person sees it: who is in it is told inside only. */
+/** Gives the team as this user sees it. Only its own people and organisation see the members. */
 export function teamFor(world: World, team: KnownTeam, uid: string): TeamRecord {
   const open = teamCases(world, team.team_uid).filter(({ state }) => state === 'OPEN')
   return {
@@ -88,7 +90,7 @@ export function teamFor(world: World, team: KnownTeam, uid: string): TeamRecord 
   }
 }
 
-/** Tells the people of a team how it stands, those who have just left it, and the admins of its organisation. */
+/** Pushes a team to its members, to the users in `left` and to the admins of its organisation. */
 export function pushTeam(world: World, team: KnownTeam, left: string[] = []): void {
   const people = team.members.filter((member) => member.level !== 'REMOVED').map((member) => member.user_uid)
   const org = world.orgs.get(team.org_uid ?? '')

@@ -4,16 +4,16 @@ import type { PlaceName } from '../places'
 import { guestTemplate, patientTemplate } from './template-identifiers'
 
 interface SeedTeam {
-  /** As in `team:icu-outreach`. */
+  /** The name in `team:icu-outreach`. */
   name: string
   org: PlaceName
   record: Partial<KnownTeam> & { name: string; case_prefix: string }
-  /** First names: admins and members. */
+  /** First names, separated by spaces. */
   admins?: string
   members?: string
-  /** Everybody else who has to do with the team. */
+  /** Other levels, by first name. */
   levels?: Record<string, TeamLevel>
-  /** Amelia has not pinned it to her menu. */
+  /** Whether Amelia has not pinned the team to her menu. */
   unpinned?: boolean
   muted?: boolean
   labels?: CaseLabel[]

@@ -6,7 +6,7 @@ import { uidOf } from '../uid'
 const icu = uidOf('team:icu-outreach')
 const org_uid = uidOf('org:harbourside')
 
-it('keeps an admin in every team, and tells the admins of its organisation of changes', () => {
+it('keeps an admin in every team, and pushes changes to the admins of its organisation', () => {
   const { ask, told } = testHospital()
   const level = (person: string, level: 'ADMIN_INACTIVE' | 'MEMBER') =>
     ask(person, 'team-change-level', { team_uid: icu, user_uids: [personUid(person)], level })
@@ -16,7 +16,7 @@ it('keeps an admin in every team, and tells the admins of its organisation of ch
   expect(told('esther', 'team-push').at(-1)).toMatchObject({ team_uid: icu })
 })
 
-it('refuses settings that an organisation does not have, and says which identifiers are wrong', () => {
+it('refuses settings whose feature the organisation lacks, and names the invalid identifiers', () => {
   const { ask } = testHospital()
   const guest = [{ label: 'MRN' }, { label: '' }, { label: 'Bed', required: true }]
   const case_identifiers = { guest, patient: [], standard: [] }
@@ -29,7 +29,7 @@ it('refuses settings that an organisation does not have, and says which identifi
   )
 })
 
-it('takes the cases of a deleted team away, and gives them back unclaimed', () => {
+it('removes the cases of a deleted team, and restores them unclaimed', () => {
   const { world, ask, told } = testHospital()
   const { case_key } = [...world.cases.values()].find((one) => one.subject === 'Bed 9: transport home')!
   const team_uid = uidOf('team:discharge-planning')

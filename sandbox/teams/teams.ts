@@ -25,7 +25,7 @@ import type { Asker, Handlers, World } from '../world'
 export interface TeamsWorld {
   teams: Map<string, KnownTeam>
   teamLabels: Map<string, CaseLabel[]>
-  /** By user uid and team uid, joined by a colon. */
+  /** By user uid and team uid, separated by a colon. */
   teamNotifications: Map<string, TeamNotifications>
 }
 
@@ -36,7 +36,7 @@ const initials = (name: string) =>
     .join('')
     .toUpperCase()
 
-/** The team of one person, through which cases reach them. */
+/** Gives the team that stands for one person in cases, and creates it if necessary. */
 export function individualTeam(world: World, user_uid: string): KnownTeam {
   const team_uid = uidOf(`team:individual:${user_uid}`)
   const known = world.teams.get(team_uid)
@@ -56,7 +56,6 @@ export function individualTeam(world: World, user_uid: string): KnownTeam {
   return team
 }
 
-/** Fills this part of the hospital. */
 export function seedTeams(world: World): void {
   world.teams = new Map()
   world.teamLabels = new Map()
@@ -103,7 +102,7 @@ const everything: TeamNotifications = {
   team_cases: { notify: 'YES', silent: false, sms: false, email: false },
 }
 
-/** What is left out of a form stays; a text that was switched off goes. */
+/** Applies a form to a team. Missing fields keep their values; texts that are switched off are removed. */
 function applyForm(team: KnownTeam, form: TeamForm, categories?: CaseCategory[]) {
   const { hasAvailability, hasAutoReply, hasDisclaimer, ...fields } = form
   Object.assign(team, fields)
@@ -119,7 +118,7 @@ function applyForm(team: KnownTeam, form: TeamForm, categories?: CaseCategory[])
   ]
 }
 
-/** What a team may switch on only when its organisation has the feature. */
+/** The feature that the organisation needs for each setting of a team. */
 const featureOf = {
   allow_guest_cases: 'GUEST_TEAMS',
   allow_patient_cases: 'PATIENT_CASES',
@@ -161,7 +160,7 @@ export const teamsHandlers = (world: World): Handlers<TeamRequests> => {
         notifications: world.teamNotifications.get(`${uid}:${team_uid}`) ?? everything,
       }))
 
-  /** An answer for the admins of a team only. */
+  /** Wraps a handler so that it refuses users who are not admins of the team. */
   const byAdmin =
     <P extends { team_uid: string }, R extends object>(act: (team: KnownTeam, payload: P) => R | void) =>
     (payload: P, me: Asker) => {

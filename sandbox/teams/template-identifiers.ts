@@ -53,7 +53,7 @@ const name = (uid: string, kind: string, label: string, more: Partial<Identifier
   ...more,
 })
 
-/** One of every kind that a case can begin with. */
+/** Identifiers of every kind, for the template of a team's guest cases. */
 export const guestTemplate: Identifier[] = [
   name('e5a96c14', 'Registered User', 'Registered User', { single: true }),
   name('f60b3d88', 'Other', 'Next of kin'),

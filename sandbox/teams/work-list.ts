@@ -1,6 +1,6 @@
 /**
- * The cases of ICU Outreach, one a line: number, days ago and time, author, priority, subject;
- * then who claimed it, the patient and a label, as far as there are any.
+ * The cases of ICU Outreach, one a line: number, days ago and time, author, priority, subject; then, where
+ * given, the claimer, the patient and a label.
  */
 export const workList = `
 103 2 13:05 Owen NORMAL | Home ventilation: who trains the family? | | Bram Osei |
