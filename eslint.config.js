@@ -13,7 +13,9 @@ const areas = [
   'devtools',
   'guest',
 ]
-/** From the ground up; each may use those before it. Types may come from anywhere. */
+/**
+ * The folders of src/, from the lowest: each may import from those before it. Types may come from anywhere.
+ */
 const floors = ['core', 'shared', 'lists', 'pickers', 'threads', 'calls', ...areas, 'app']
 
 const mayNotImport = (folder, folders) => ({
@@ -64,7 +66,7 @@ export default tseslint.config(
       'no-new-func': 'error',
       '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', ignoreRestSiblings: true }],
       '@typescript-eslint/consistent-type-imports': 'error',
-      // Layout is the formatter's matter.
+      // Prettier takes care of the layout.
       'vue/max-attributes-per-line': 'off',
       'vue/singleline-html-element-content-newline': 'off',
       'vue/html-self-closing': 'off',
@@ -72,7 +74,7 @@ export default tseslint.config(
       'vue/html-closing-bracket-newline': 'off',
       'vue/multiline-html-element-content-newline': 'off',
       'vue/first-attribute-linebreak': 'off',
-      // Names of components, props and events are fixed contracts.
+      // Names of components, props and events must not change.
       'vue/multi-word-component-names': 'off',
       'vue/prop-name-casing': 'off',
       'vue/attribute-hyphenation': 'off',

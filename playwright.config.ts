@@ -7,7 +7,7 @@ export default defineConfig({
   timeout: 120_000,
   expect: { timeout: 10_000 },
   forbidOnly: !!process.env.CI,
-  // A build machine may be small and stall for seconds; the report names what needed another try.
+  // A small build machine may stall for seconds. The report names tests that passed only when repeated.
   workers: process.env.CI ? 2 : undefined,
   retries: process.env.CI ? 2 : 0,
   use: {

@@ -17,13 +17,13 @@ const commitHash = () => {
   }
 }
 
-/** Of those that stand in the page itself. */
+/** Gives the hashes of the inline scripts, for the content security policy. */
 const hashesOfScriptsIn = (html: string) =>
   [...html.matchAll(/<script>(.*?)<\/script>/gs)].map(
     ([, code]) => `'sha256-${createHash('sha256').update(code!).digest('base64')}'`,
   )
 
-/** The built pages run no code made from text and load scripts from their own origin only. */
+/** Adds a policy to the built pages: no code from text, and scripts from their own origin only. */
 const contentSecurityPolicy = (): Plugin => ({
   name: 'zozi:content-security-policy',
   apply: 'build',
@@ -56,8 +56,8 @@ const contentSecurityPolicy = (): Plugin => ({
 })
 
 /**
- * On the hosts of the guest app, its page answers every address of a page; so must the web server of an installation.
- * Like most of them, this one finds the page of a folder without a slash at its end.
+ * Serves the guest app's page for every page address on its hosts. The web server of an installation must do
+ * the same. It also serves /ms-teams without a slash at the end, as most web servers do.
  */
 const pages = (): Plugin => {
   const answer: Connect.NextHandleFunction = (request, _, next) => {
@@ -75,7 +75,7 @@ const pages = (): Plugin => {
   }
 }
 
-/** Fonts, character maps and decoders that the PDF viewer asks for when a document needs them. */
+/** Adds the fonts, character maps and decoders that the PDF viewer loads when a document needs them. */
 const pdfResources = (): Plugin => ({
   name: 'zozi:pdf-resources',
   apply: 'build',
@@ -101,12 +101,13 @@ const define = {
 
 const buildOptions = {
   target: 'es2022',
-  // The decoder of PDF files is large, and loaded with the first one that needs it.
+  // The decoder of PDF files is large, but loads only with the first file that needs it.
   chunkSizeWarningLimit: 2000,
   modulePreload: {
-    // The few browsers that don't know preloading find the scripts a moment later.
+    // Browsers without preloading load the scripts slightly later.
     polyfill: false,
-    // Also a part of one script is loaded before it is imported: see `loadedBeforeImport`.
+    // Lists the script itself too, so that a part with a single script is loaded before its import: see
+    // `loadedBeforeImport`.
     resolveDependencies: (script: string, others: string[], { hostType }: { hostType: 'html' | 'js' }) =>
       hostType === 'js' ? [...new Set([script, ...others])] : others,
   },
@@ -114,8 +115,8 @@ const buildOptions = {
 const rolldownOptions = { checks: { pluginTimings: false } }
 
 /**
- * Many browsers never ask again for a module that once did not come. So the scripts of a part are loaded as files first,
- * which can be repeated, and imported only when all of them are there.
+ * Loads the scripts of a part as files before the part is imported. Many browsers never request a module
+ * again after a failure, but files can be requested again.
  */
 const loadedBeforeImport = (): Plugin => ({
   name: 'zozi:loaded-before-import',
@@ -128,7 +129,7 @@ const loadedBeforeImport = (): Plugin => ({
   },
 })
 
-/** Runs in the page. What the page itself has begun with is there already. */
+/** Runs in the page. Scripts of the page itself are already loaded. */
 function loadFile(href: string) {
   if ([...document.scripts].some(({ src }) => src === href)) return undefined
   return fetch(href).then((response) => {
@@ -137,7 +138,7 @@ function loadFile(href: string) {
   })
 }
 
-/** A script without imports. */
+/** Builds a script without imports and gives its code. */
 async function ownScript(input: string, ...plugins: Plugin[]): Promise<string> {
   const result = await build({
     configFile: false,
@@ -159,7 +160,10 @@ const css = { postcss: { plugins: [iconSheet] } }
 
 const workerFile = './zozi.worker?worker&url'
 
-/** Puts a script into the page that connects while the page is loading. Both start the same worker. */
+/**
+ * Adds an inline script that connects to the server while the page is loading. It starts the same worker as
+ * the page.
+ */
 const earlyScript = (input: string): Plugin => ({
   name: 'zozi:early-script',
   apply: 'build',
@@ -174,14 +178,17 @@ const earlyScript = (input: string): Plugin => ({
         resolveId: (id) => (id === workerFile ? '\0worker' : undefined),
         load: (id) => (id === '\0worker' ? `export default ${JSON.stringify(`/${worker}`)}` : undefined),
       })
-      // It would wait behind the large files.
+      // Preloads the worker, which would otherwise wait behind the large files.
       const first = `<link rel="modulepreload" href="/${worker}">`
       return html.replace('<!-- early script -->', () => `${first}<script>${code.trim()}</script>`)
     },
   },
 })
 
-/** A page that is built by itself: what it shares with the main app would tear both into many small files. */
+/**
+ * Builds a page separately. In a common build, the code that it shares with the main app would be split into
+ * many small files.
+ */
 const ownSite = (input: string, assetsDir: string, ...plugins: Plugin[]): Plugin => ({
   name: `zozi:${assetsDir}`,
   apply: 'build',
@@ -211,12 +218,12 @@ const ownSite = (input: string, assetsDir: string, ...plugins: Plugin[]): Plugin
   },
 })
 
-/** One file at the root of the site: from there it serves every page. */
+/** Builds the service worker into one file at the root of the site, so that it serves every page. */
 const serviceWorker = (): Plugin => ({
   name: 'zozi:service-worker',
   apply: 'build',
   async generateBundle() {
-    // It names its release: by that browsers see that there is a new one.
+    // The file contains the version of the release, so that browsers notice a new one.
     const source = await ownScript('src/service-worker/service-worker.ts')
     this.emitFile({ type: 'asset', fileName: 'service-worker.js', source })
   },

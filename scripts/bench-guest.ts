@@ -8,7 +8,10 @@ import { slowLine } from './slow-line'
 
 const addressField = '[data-qe-old="input:register:email"]'
 
-/** Until a guest can type an address, on a phone far away: the first time, and again (ms). */
+/**
+ * Measures how long it takes until a guest can type an address over a slow connection, at the first visit and
+ * at a repeated one (ms).
+ */
 export async function measureGuestStarts(ports: { site: number; sandbox: Sandbox }, runs: number) {
   const line = { roundTrip: 80, megabits: 10 }
   const site = await slowLine(ports.site, line)

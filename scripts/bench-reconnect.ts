@@ -8,7 +8,9 @@ import { slowLine } from './slow-line'
 
 const amelia = personUid('amelia')
 
-/** What a page asks of a server that has restarted, and what it gets (KB), in the first seconds. */
+/**
+ * Measures what a page requests from a restarted server in the first seconds, and how much it receives (KB).
+ */
 export async function measureReconnect({ site, sandbox }: { site: number; sandbox: Sandbox }) {
   const server = await slowLine(sandbox.port, { roundTrip: 1, megabits: 1000 })
   const browser = await chromium.launch({

@@ -14,7 +14,10 @@ const listRow = '.messages-list .list-item__name:not(:empty)'
 const threadLine = '.thread-display .msg-item'
 const painted = 'First paints: '
 
-/** What Playwright pretends of a screen ends with the page: during a reload, the old page would be drawn once more. */
+/**
+ * Switches off Playwright's emulation of the screen. It ends with the page, so a reload would draw the old
+ * page once more.
+ */
 const asPeopleHaveIt = {
   viewport: null,
   colorScheme: null,
@@ -23,7 +26,7 @@ const asPeopleHaveIt = {
   contrast: null,
 } as const
 
-/** What a page loads first: scripts and styles, compressed (KB). */
+/** Gives the compressed size of the scripts and styles that a page loads first (KB). */
 export function firstLoad(site: string, page: string): number {
   const links = readFileSync(join(site, page), 'utf8').matchAll(
     /(?:src|href)="(\/[^"]+-[\w-]+\.(?:js|css))"/g,
@@ -32,18 +35,20 @@ export function firstLoad(site: string, page: string): number {
 }
 
 export interface Start {
-  /** From the call of the page until the first row of the list is painted, and the first message (ms). */
+  /**
+   * The time from the navigation to the first painted row of the list, and to the first painted message (ms).
+   */
   list: number
   thread: number
-  /** What was asked for until then. */
+  /** The number of files requested until then. */
   scripts: number
   styles: number
 }
 
-/** Tells the console when all of these have been painted for the first time. */
+/** Runs in the page: logs when each element was first painted, once all have been. */
 function tellFirstPaints({ selectors, painted }: { selectors: string[]; painted: string }) {
   const seen: Record<string, number> = {}
-  // The page may replace it.
+  // The page may replace `console.info`.
   const tell = console.info.bind(console)
   const look = () => {
     for (const selector of selectors) {
@@ -62,14 +67,14 @@ function tellFirstPaints({ selectors, painted }: { selectors: string[]; painted:
 }
 
 /**
- * Opens a new window, and gives the function that opens a page there and tells when each of the elements was first
- * painted (ms). Nothing is put into the page while it starts: Playwright's own helpers take 50 ms of its time.
+ * Opens a window and gives a function that opens a page there and tells when each element was first painted
+ * (ms). Uses no Playwright helpers while the page starts, because they take 50 ms.
  */
 export async function watchedPage(context: BrowserContext, selectors: string[]) {
   await context.addInitScript('globalThis.__name = (value) => value')
   await context.addInitScript(tellFirstPaints, { selectors, painted })
   const page = await context.newPage()
-  // A new window is busy with itself at first.
+  // A new window needs some time for its own start.
   await page.waitForTimeout(1000)
   return async (open: (page: Page) => Promise<unknown>) => {
     const [message] = await Promise.all([
@@ -96,8 +101,8 @@ async function start(context: BrowserContext, open: () => Promise<Record<string,
 }
 
 /**
- * Opens a conversation in a browser that has only the session, and then again by reloading the page. At the
- * first reload the browser also stores the compiled scripts, which it does once after each release.
+ * Measures opening a conversation without a cache, at the first reload and at the second one. At the first
+ * reload, the browser also stores the compiled scripts, which happens once after each release.
  */
 export async function measureStarts(ports: { site: number; sandbox: Sandbox }, runs: number) {
   const browser = await chromium.launch({
@@ -107,7 +112,7 @@ export async function measureStarts(ports: { site: number; sandbox: Sandbox }, r
   const cold: Start[] = []
   const reloadedFirst: Start[] = []
   const reloaded: Start[] = []
-  // The first one also warms up the server.
+  // The first run only warms up the server.
   for (let run = -1; run < runs; run++) {
     const context = await browser.newContext({
       ...asPeopleHaveIt,
@@ -137,7 +142,7 @@ export async function measureStarts(ports: { site: number; sandbox: Sandbox }, r
   return { cold, reloadedFirst, reloaded }
 }
 
-/** The same over a line as people have it at home, to a server in the next state. */
+/** Measures the same over a slow connection. */
 export async function measureSlowStarts(ports: { site: number; sandbox: Sandbox }, runs: number) {
   const line = { roundTrip: 80, megabits: 10 }
   const site = await slowLine(ports.site, line)

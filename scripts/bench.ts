@@ -1,6 +1,6 @@
 /**
- * How quick the client feels, measured on the built pages in Chromium against the stand-in server.
- * `npm run bench` prints one table; each figure is the median of several runs.
+ * Measures the speed of the built client in Chromium against the stand-in server. `npm run bench` prints one
+ * table; each figure is the median of several runs.
  */
 import { existsSync } from 'node:fs'
 import type { AddressInfo } from 'node:net'
@@ -31,7 +31,7 @@ const median = (values: number[]) => [...values].sort((a, b) => a - b)[Math.floo
 console.log('Building…')
 await build({ logLevel: 'error', build: { outDir, emptyOutDir: true } })
 await compressFiles(outDir)
-/** As hospitals should serve it: see docs/nginx.conf. */
+/** Serves the files as docs/nginx.conf recommends. */
 const asInHospitals: Plugin = {
   name: 'zozi:as-in-hospitals',
   configurePreviewServer: ({ middlewares }) =>
@@ -47,7 +47,8 @@ const site = await preview({
   logLevel: 'silent',
   plugins: [asInHospitals],
   build: { outDir },
-  // Its answers would differ by origin, and no script that a part loaded as a file could be imported from the cache.
+  // With CORS, answers would differ by origin, and scripts that were loaded as files could not be imported
+  // from the cache.
   preview: { port: 0, cors: false },
 })
 const sandbox = await startSandbox({ port: 0, quiet: true })
@@ -70,7 +71,7 @@ const { cold, reloadedFirst, reloaded } = await measureStarts({ site: port, sand
 const slow = await measureSlowStarts({ site: port, sandbox }, runs)
 const medianOf = (starts: typeof cold, what: keyof (typeof cold)[0]) =>
   median(starts.map((start) => start[what]))
-// On a busy machine, what the page asks for some seconds later is counted too.
+// On a busy machine, files that the page requests seconds later are counted too.
 const fewest = (what: 'scripts' | 'styles') => Math.min(...cold.map((start) => start[what]))
 report('First load: scripts and styles', firstLoad(outDir, 'index.html'), 214, 'KB')
 report('First conversation: scripts', fewest('scripts'), 8, 'files')
@@ -93,7 +94,7 @@ report('… and after a reload', median(guests.warm), 500)
 const amelia = personUid('amelia')
 const tom = personUid('tom')
 
-/** A conversation with a long past. */
+/** Creates a conversation with this many messages. */
 function fill(name: string, count: number, readers = 0): string {
   const members = [amelia, tom, ...[...Array(readers).keys()].map((i) => uidOf(`reader:${name}:${i}`))]
   for (const [i, user_uid] of members.slice(2).entries())
@@ -135,7 +136,7 @@ const ward = fill('ward', 3000, 300)
 const burst = fill('burst', 100)
 const many = [...Array(1000).keys()].map((i) => fill(`list ${i}`, 30))
 
-/** Everybody whom Amelia knows, a large team, and its cases. */
+/** Adds 5,000 contacts, a large team and its cases. */
 function enlargeHospital() {
   const outreach = world.teams.get(uidOf('team:icu-outreach'))!
   const [example] = [...world.cases.values()].filter((one) => one.team_uid === outreach.team_uid)
@@ -162,11 +163,11 @@ const browser = await chromium.launch({
 })
 
 declare global {
-  /** Since the page began (ms). */
+  /** The durations of the long tasks since the page started (ms). */
   var longTasks: number[]
   var bench: {
     root: MainRoot
-    /** Gives the longest time for which the page could do nothing else since the last call (ms). */
+    /** Gives the longest task since the last call (ms). */
     longestTask(): number
     longestFrame(): number
     painted(): Promise<number>
@@ -178,7 +179,7 @@ async function signedInPage(): Promise<Page> {
     viewport: { width: 1440, height: 900 },
     storageState: storedSession(world, amelia),
   })
-  // The compiler of this script names functions with a helper that pages lack.
+  // The compiler of this script inserts calls of a helper that pages lack.
   await context.addInitScript('globalThis.__name = (value) => value')
   await context.addInitScript(() => {
     globalThis.longTasks = []
@@ -238,7 +239,7 @@ async function signedInPage(): Promise<Page> {
   return page
 }
 
-/** From the press on a conversation until its messages are painted. */
+/** Measures the time from opening a conversation until its messages are painted (ms). */
 const open = (page: Page, group_uid: string) =>
   page.evaluate(async (uid) => {
     const begin = performance.now()
@@ -256,7 +257,7 @@ const leave = async (page: Page) => {
   await wait(300)
 }
 
-/** The longest task after something happened. */
+/** Measures the longest task that an action causes (ms). */
 async function longestTaskAfter(page: Page, act: () => Promise<unknown> | unknown): Promise<number> {
   const longest: number[] = []
   for (let run = 0; run < runs; run++) {
@@ -278,7 +279,7 @@ const say = (group_uid: string, count = 1) =>
     ]),
   })
 
-/** From a key press to the paint that shows it. */
+/** Measures the time from a key press until the character is painted (ms). */
 async function typing(page: Page, selector: string): Promise<number> {
   await page.focus(selector)
   await page.evaluate(() => {
@@ -325,7 +326,7 @@ for (let run = 0; run < runs; run++) {
   const { team_uid, case_id } = [...world.cases.values()].find((one) => one.case_id === 10_000)!
   const processor = await old.context().newCDPSession(old)
   await processor.send('Emulation.setCPUThrottlingRate', { rate: 6 })
-  // A press is answered between two tasks, also when they leave no time for anything else.
+  // The browser responds to a press between two tasks, even if they follow each other directly.
   const longestTaskUntil = async (act: () => Promise<unknown>) => {
     await old.evaluate(() => (longTasks = []))
     await act()
@@ -498,7 +499,7 @@ const session: CDPSession = await page.context().newCDPSession(page)
 async function heapAfter(groups: string[]): Promise<number> {
   for (const uid of groups) await open(page, uid)
   await leave(page)
-  // What has just been left is held for a moment.
+  // The client keeps the conversation that was left for a moment.
   await wait(1500)
   await session.send('HeapProfiler.collectGarbage')
   return (await session.send('Runtime.getHeapUsage')).usedSize / 2 ** 20

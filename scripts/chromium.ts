@@ -2,7 +2,7 @@ import { spawnSync } from 'node:child_process'
 import { accessSync, constants } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
-/** Where the first of these programs lies, if one is installed. */
+/** Gives the path of the first of these programs that is installed. */
 export function onPath(...names: string[]): string | undefined {
   const folders = (process.env.PATH ?? '').split(delimiter)
   return names
@@ -34,11 +34,12 @@ function installChromium() {
 }
 
 const unusedFeatures = [
-  // The suggestions below the address field: two pages in each window that nobody sees, and half of its work.
+  // The suggestions below the address field: they load two invisible pages in each window and cause half of
+  // its work.
   'WebUIOmniboxPopup',
   'WebUIOmniboxAimPopup',
   'WebUIOmniboxFullPopup',
-  // Chromium takes one list alone: these are Playwright's own.
+  // Chromium accepts only one such list, so this repeats Playwright's own.
   'AimEnabled',
   'AvoidCorsURLLoaderRestartOnRedirect',
   'AvoidUnnecessaryBeforeUnloadCheckSync',
@@ -56,8 +57,8 @@ const unusedFeatures = [
 ]
 
 /**
- * Pages believe themselves on port 6001, guests on 6011, and their server on 6021, whichever ports the two really have,
- * and the server of the United States on 7021.
+ * Gives the arguments for Chromium. Pages use the ports 6001, 6011 (guests), 6021 and 7021 (the servers of
+ * Australia and the United States), which are mapped to the real ports.
  */
 export const chromiumArgs = (sitePort: number, serverPort: number, americanPort = 7021) => [
   `--host-resolver-rules=${[
@@ -69,16 +70,19 @@ export const chromiumArgs = (sitePort: number, serverPort: number, americanPort 
   '--disable-background-networking',
   '--disable-sync',
   `--disable-features=${unusedFeatures.join()}`,
-  // Without a graphics card, pretending to have one costs more than drawing.
+  // Without a graphics card, emulating one is slower than drawing in software.
   '--disable-gpu',
   '--no-first-run',
   '--use-fake-device-for-media-stream',
   '--use-fake-ui-for-media-stream',
-  // Calls connect also on a machine without a network.
+  // Lets calls connect on a machine without a network.
   '--allow-loopback-in-peer-connection',
 ]
 
-/** The Chromium for the browser tests: from the setting, from PATH, or installed where that is possible. */
+/**
+ * Gives the path of Chromium for the browser tests: from the setting or from PATH; otherwise tries to install
+ * it.
+ */
 export function chromiumPath(): string {
   const path = findChromium() ?? (installChromium(), findChromium())
   if (!path)

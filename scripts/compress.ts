@@ -4,8 +4,9 @@ import { promisify } from 'node:util'
 import { brotliCompress } from 'node:zlib'
 
 /**
- * Puts a smaller form beside each script and style sheet, which a web server can send as it is: a sixth less than what
- * it could make of them in passing. The pages themselves have none, as a hospital may change them.
+ * Writes a Brotli file beside each script and style sheet, which a web server can send as it is: it is a
+ * sixth smaller than what the server would compress itself. The HTML pages get none, because a hospital may
+ * edit them.
  */
 export async function compressFiles(site: string): Promise<void> {
   const files = readdirSync(site, { recursive: true, encoding: 'utf8' }).filter((name) =>

@@ -7,16 +7,16 @@ import { setTimeout as wait } from 'node:timers/promises'
 import WebSocket from 'ws'
 import { freePort } from './ports'
 
-/** One page in one browser, driven as a person would: by pointer and keys. */
+/** A page in a browser that is operated by pointer and keys. */
 export interface EnginePage {
   open(url: string): Promise<void>
-  /** The value of an expression in the page. */
+  /** Gives the value of an expression in the page. */
   read<T>(expression: string): Promise<T>
   perform(actions: object[]): Promise<void>
   close(): Promise<void>
 }
 
-/** Waits until `attempt` gives something, or gives up with what went wrong last. */
+/** Repeats `attempt` until it gives a value; after the time limit, throws its last error. */
 export async function until<T>(
   what: string,
   attempt: () => Promise<T>,
@@ -43,7 +43,7 @@ const end = (program: ChildProcess) =>
     program.kill()
   })
 
-/** Firefox speaks WebDriver BiDi over a websocket. */
+/** Starts Firefox, which is controlled with WebDriver BiDi over a websocket. */
 export async function openFirefox(): Promise<EnginePage> {
   const port = await freePort()
   const profile = mkdtempSync(join(tmpdir(), 'zozi-firefox-'))
@@ -103,7 +103,7 @@ export async function openFirefox(): Promise<EnginePage> {
   }
 }
 
-/** Debian keeps the small browser that comes with WebKit beside its library. */
+/** Gives the path of WebKit's test browser, which Debian installs beside the library. */
 function miniBrowser(): string {
   for (const folder of readdirSync('/usr/lib').filter((name) => name.includes('linux-gnu')))
     for (const version of ['4.1', '4.0', '6.0']) {
@@ -113,7 +113,7 @@ function miniBrowser(): string {
   throw new Error('WebKit is missing: install webkit2gtk-driver')
 }
 
-/** WebKit's driver speaks WebDriver over HTTP. Its browser needs a screen; Xvfb pretends to have one. */
+/** Starts WebKit, whose driver uses WebDriver over HTTP. The browser needs a screen, which Xvfb emulates. */
 export async function openWebKit(): Promise<EnginePage> {
   const binary = miniBrowser()
   const port = await freePort()

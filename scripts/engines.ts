@@ -1,6 +1,6 @@
 /**
- * `npm run test:engines`: what people write, and the place where they read, in Firefox and in the engine of phones and
- * tablets. It needs Debian's packages firefox-esr, webkit2gtk-driver and xvfb.
+ * `npm run test:engines`: tests writing messages and the scroll position in Firefox and in WebKit, the engine
+ * of iPhones and iPads. Needs Debian's packages firefox-esr, webkit2gtk-driver and xvfb.
  */
 import assert from 'node:assert/strict'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -64,13 +64,13 @@ async function journey(page: EnginePage, sandbox: Sandbox) {
   const messages = () => sandbox.world.messages.get(ward)!
   const fieldText = () => page.read<string>(`document.querySelector('${field}').innerText`)
 
-  /** Sends what stands in the field, and gives what the server got. */
+  /** Sends the text in the field and gives the message that the server received. */
   async function send() {
     const before = messages().length
     await key('Enter')
     await until('The message is sent', async () => messages().length > before)
     await until('The field is empty', async () => !(await fieldText()).trim())
-    // A second press within half a second would send nothing.
+    // The client ignores a second press within half a second.
     await wait(600)
     return messages().at(-1)!.body.message!.replaceAll('\u200b', '')
   }
@@ -111,7 +111,7 @@ async function journey(page: EnginePage, sandbox: Sandbox) {
   await type('now')
   assert.equal((await send()).replace(/ +/g, ' '), `Ask ${token} now`)
 
-  // Taken back key by key, a mention goes as a whole.
+  // Backspace removes a mention as a whole.
   await type('Ask @tom')
   await key('Tab')
   await key('Backspace')
@@ -129,7 +129,7 @@ async function journey(page: EnginePage, sandbox: Sandbox) {
   await keepsPlace(page, sandbox)
 }
 
-/** What others write moves nothing that is being read, also while toasts lie over it. */
+/** Tests that new messages do not move the text that the user is reading. */
 async function keepsPlace(page: EnginePage, sandbox: Sandbox) {
   const say = (texts: string[], group_uid = ward) =>
     sandbox.faults.act({

@@ -4,7 +4,7 @@ import type { CSSOptions } from 'vite'
 type PostCss = Exclude<CSSOptions['postcss'], string | undefined>
 type CssPlugin = Extract<NonNullable<PostCss['plugins']>[number], { postcssPlugin: string }>
 
-/** An icon's size in its file, and the gap that keeps its neighbours out of it. */
+/** The size of an icon in its file, and the gap between icons. */
 const size = 256
 const gap = 32
 
@@ -15,13 +15,13 @@ function drawing(path: string, index: number): string {
   return `<g transform="translate(${index * (size + gap)})">${shapes}</g>`
 }
 
-/** All browsers know this name; for the newer one the build would write everything twice. */
+/** All browsers support the prefixed name. With the standard one, the build would write each rule twice. */
 const mask = '-webkit-mask'
 
 /**
- * Turns each `--icon: url(…)` into the mask of its rule. Browsers take milliseconds to open an SVG, so the icons
- * of a style sheet become one, of which each shows its part. It stands in one rule for all of them: in a variable,
- * browsers would read the whole drawing again for every icon.
+ * Turns each `--icon: url(…)` into a mask. Browsers take milliseconds to open an SVG, so all icons of a style
+ * sheet are combined into one image, of which each rule shows a part. The image is in a single rule instead
+ * of a variable, because browsers would parse a variable again for every icon.
  */
 export const iconSheet: CssPlugin = {
   postcssPlugin: 'zozi:icon-sheet',
@@ -34,7 +34,7 @@ export const iconSheet: CssPlugin = {
       }),
     )
     const icons = [...selectors.keys()]
-    // A component's styles reach only its own elements.
+    // The styles of a component apply to its own elements only, so a common rule would not reach others.
     const hasSheet = icons.length > 1 && !root.source?.input.file?.includes('.vue')
     const width = icons.length * (size + gap) - gap
     let isDrawn = false

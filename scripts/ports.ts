@@ -8,7 +8,7 @@ const isFree = (port: number) =>
       .listen(port, () => probe.close(() => resolve(true)))
   })
 
-/** Ends the program with one line when somebody else listens on one of the ports. */
+/** Ends the program with a message if another program uses one of the ports. */
 export async function requirePorts(...ports: number[]): Promise<void> {
   for (const port of ports) {
     if (await isFree(port)) continue
@@ -17,7 +17,7 @@ export async function requirePorts(...ports: number[]): Promise<void> {
   }
 }
 
-/** A port that nobody listens on. */
+/** Gives an unused port. */
 export const freePort = () =>
   new Promise<number>((resolve) => {
     const probe = createServer().listen(0, '127.0.0.1', () => {

@@ -1,6 +1,6 @@
 /**
- * The way in for the commands of package.json: `node scripts/run.mjs start` brings the
- * packages up to date and runs scripts/start.ts. It must itself run without any package.
+ * Runs a command of package.json: `node scripts/run.mjs start` updates the packages and runs
+ * scripts/start.ts. This file itself must not import any package.
  */
 import { spawnSync } from 'node:child_process'
 import { readFileSync } from 'node:fs'
@@ -15,7 +15,7 @@ const packagesIn = (lockFile) => {
 
 const installed = packagesIn('node_modules/.package-lock.json')
 const isStale = Object.entries(packagesIn('package-lock.json')).some(
-  // Optional packages may be for other machines.
+  // Optional packages may be missing because they are for other platforms.
   ([path, { version, optional }]) => path && !optional && installed[path]?.version !== version,
 )
 

@@ -1,11 +1,13 @@
 import type { AddressInfo, Socket } from 'node:net'
 import { connect, createServer } from 'node:net'
 
-/** A port that leads to another one over a long line. All its connections share the line. */
+/**
+ * Opens a port that forwards to another one with a delay and limited bandwidth, which all connections share.
+ */
 export async function slowLine(to: number, { roundTrip, megabits }: { roundTrip: number; megabits: number }) {
   const bytesPerMs = (megabits * 1e6) / 8 / 1000
   const carry = (from: Socket, into: Socket, freeAt: { time: number }) => {
-    // One timer for all: several would not keep the order.
+    // A single timer, because several would not keep the order.
     const waiting: { time: number; act: () => void }[] = []
     const next = () => {
       if (!waiting.length) return
@@ -30,7 +32,7 @@ export async function slowLine(to: number, { roundTrip, megabits }: { roundTrip:
   let brought = 0
   const line = createServer((near) => {
     const far = connect(to, '127.0.0.1')
-    // Opening a connection costs a round trip of its own.
+    // Opening a connection takes a round trip, too.
     up.time = Math.max(up.time, performance.now())
     near.pause()
     setTimeout(() => near.resume(), roundTrip)
@@ -41,7 +43,7 @@ export async function slowLine(to: number, { roundTrip, megabits }: { roundTrip:
   await new Promise<void>((resolve) => line.listen(0, '127.0.0.1', resolve))
   return {
     port: (line.address() as AddressInfo).port,
-    /** How many bytes have come from the other end. */
+    /** Gives the number of bytes received from the other port. */
     brought: () => brought,
     close: () => line.close(),
   }

@@ -1,4 +1,7 @@
-/** `npm start`: the built app and the stand-in server. `npm run dev`: the same, following every change of the code. */
+/**
+ * `npm start`: runs the built app and the stand-in server. `npm run dev`: does the same and follows changes
+ * of the code.
+ */
 import { spawn } from 'node:child_process'
 import { connect, createServer as createTcpServer } from 'node:net'
 import { build, createServer, preview } from 'vite'
@@ -9,7 +12,7 @@ import { requirePorts } from './ports'
 
 const appPort = 6001
 const guestPort = 6011
-/** Australia and the United States. */
+/** The servers of Australia and the United States. */
 const serverPorts = [6021, 7021]
 
 await requirePorts(appPort, guestPort, ...serverPorts)
@@ -31,7 +34,7 @@ if (process.argv.includes('--dev')) {
   await startSandbox({ region: 'US' })
 }
 
-// The same site under the guests' address, by which it knows which page they get.
+// Serves the same site on the guests' port. The site chooses the guest app by the port.
 createTcpServer((near) => {
   const far = connect(appPort, 'localhost')
   near.pipe(far).pipe(near)
@@ -39,7 +42,7 @@ createTcpServer((near) => {
 }).listen(guestPort)
 
 for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => process.exit())
-// A signal to npm reaches its shell only and would leave this program behind.
+// A signal to npm ends only its shell, so this program ends itself when its parent has changed.
 const { ppid } = process
 setInterval(() => process.ppid === ppid || process.exit(), 1000).unref()
 

@@ -1,4 +1,4 @@
-/** `npm test`: types, lint, unit tests and browser journeys. The last line counts them all. */
+/** `npm test`: checks types and lint, runs unit tests and browser tests. The last line gives the total. */
 import { spawn } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -14,7 +14,7 @@ const reports = mkdtempSync(join(tmpdir(), 'zozi-tests-'))
 const unitReport = join(reports, 'unit.json')
 const journeyReport = join(reports, 'journeys.json')
 
-/** Runs a program of the project and shows what it said when it has ended. */
+/** Runs a program of the project, prints its output when it has ended, and tells whether it succeeded. */
 const run = (title: string, command: string) =>
   new Promise<boolean>((resolve) => {
     const output: Buffer[] = []
@@ -34,20 +34,23 @@ const run = (title: string, command: string) =>
     })
   })
 
-/** A check either holds or counts as one failure. */
+/** Runs a check that counts as one failure if it does not pass. */
 const check = async (title: string, command: string): Promise<Outcome> => ({
   passed: 0,
   failed: (await run(title, command)) ? 0 : 1,
 })
 
-/** A run that fails without a failed test, for example because a file does not load, counts as one failure. */
+/**
+ * Runs tests and counts them from their report. If the run fails without a failed test, for example because a
+ * file does not load, it counts as one failure.
+ */
 async function suite(title: string, command: string, report: string, count: (report: never) => Outcome) {
   const isWell = await run(title, command)
   let outcome: Outcome = { passed: 0, failed: 0 }
   try {
     outcome = count(JSON.parse(readFileSync(report, 'utf8')) as never)
   } catch {
-    // Without a report nothing was run.
+    // There is no report, so no test has run.
   }
   return { ...outcome, failed: isWell ? outcome.failed : Math.max(1, outcome.failed) }
 }
