@@ -6,7 +6,6 @@ const beside = besideList(() => import('./AdminMenu.vue'))
 const page = (path: string, name: string, adminAuths: string, screen: () => Promise<RouteComponent>) =>
   beside(`/zozi-admin${path}`, `Zozi-Admin${name}`, screen, { adminAuths })
 
-/** The staff console. */
 export const adminRoutes = [
   page('', '', 'ADMIN,DEV,SALES', () => import('@/lists/BlankPage.vue')),
   page('/manage-users', '-Manage-Users', 'ADMIN,DEV', () => import('./users/AdminManageUsers.vue')),

@@ -9,7 +9,7 @@ interface Row {
   approved: boolean
 }
 
-test('staff act on what the server has, not on what an old search shows', async () => {
+test("changes use the server's current row, not the one shown by an earlier search", async () => {
   vi.useFakeTimers()
   const server: { rows: Row[]; error?: string } = { rows: [{ uid: 'hillside', approved: false }] }
   const find = async (): Promise<Envelope<Row[]>> =>
@@ -24,7 +24,7 @@ test('staff act on what the server has, not on what an old search shows', async 
   server.rows[0]!.approved = true
   expect(await search.renewed(({ uid }) => uid === 'hillside')).toEqual(server.rows[0])
 
-  // The answer is lost, yet it was done.
+  // The change is made, but its answer is lost.
   await search.change(async () => {
     server.rows[0]!.approved = false
     return { error: 'lost' }

@@ -9,7 +9,7 @@ import { useSubmit } from '@/shared/forms/submit'
 const minLength = 2
 const typingPause = 500
 
-/** What the staff search for, and what was found. A page has its own; nothing of it reaches another one. */
+/** Gives the search of a page of the staff console, with its results. */
 export function useStaffSearch<Row>(find: (searchText: string) => Promise<Envelope<Row[]>>) {
   const root = useRoot()
   const { isRunning: isSearching, run, cancel } = useLatestRequest()
@@ -27,7 +27,10 @@ export function useStaffSearch<Row>(find: (searchText: string) => Promise<Envelo
     rows.value = reply.data ?? []
     return !hasFailed.value
   }
-  /** A row as the server has it now: what is shown may be hours old, and somebody else may have changed it. */
+  /**
+   * Searches again and gives the current row, because the shown one may be old and changed by another member
+   * of staff.
+   */
   const renewed = async (isIt: (row: Row) => boolean) =>
     (await search()) ? rows.value.find(isIt) : undefined
 
@@ -41,7 +44,10 @@ export function useStaffSearch<Row>(find: (searchText: string) => Promise<Envelo
   useWhen('connected', () => void (hasFailed.value && search()))
 
   const { sending, submit } = useSubmit()
-  /** Changes a row, which is then shown as the server has it: a change whose answer was lost may have been made. */
+  /**
+   * Sends a change and searches again, also after a failure: a change whose answer was lost may have been
+   * made.
+   */
   async function change(command: () => Promise<Envelope>) {
     const reply = await submit(command, (done) => done.message && root.$toaster.response(done))
     if (isLongEnough.value) void search()

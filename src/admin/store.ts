@@ -5,16 +5,16 @@ import { stayAt } from '@/core/per-root'
 import { insist } from '@/core/persevere'
 import { rootMixin } from '@/core/root-mixin'
 
-/** What the root store has to know of the staff; the console asks for the rest itself. */
+/** The part of the staff console's data that is in the root store. */
 export interface AdminStore extends PushHandlers<AdminPushes> {
-  /** The support account, or nothing. */
+  /** The uid of the help account, or null. */
   adminHelpAccount: string | null
-  /** What the last run for a whole organisation has made. */
+  /** The integrations that the last run for a whole organisation has added. */
   adminBulkIntegrations: AdminIntegration[]
-  /** Guests who were invited to a full account. */
+  /** The uids of guests who were invited to a full account. */
   adminSentGuestUpgrades: string[]
 
-  /** Whether the user has one of the staff levels, separated by commas; without a list, any level. */
+  /** Whether the user has one of these comma-separated staff levels; without `levels`, any level. */
   isAdmin(levels?: string): boolean
 }
 

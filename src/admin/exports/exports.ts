@@ -12,8 +12,6 @@ import { fullCaseNumber } from '@/core/records/case-label'
 import type { Table } from '@/shared/files/csv'
 import { csvDuration, csvStamp, csvTime, quoted } from '@/shared/files/csv'
 
-/** The tables that the staff take out of the console. */
-
 export const billingTable = (rows: BillingRow[]): Table => ({
   name: `billing_export_${csvStamp()}`,
   header: [

@@ -1,4 +1,4 @@
-/** What the server can switch on for an organisation or a person. */
+/** A feature that can be switched on for an organisation or a user. */
 export interface Feature {
   value: string
   label: string
@@ -63,12 +63,15 @@ export const adminFeatureOptions: Feature[] = [
 export const featuresFor = (entity: 'org' | 'user') =>
   adminFeatureOptions.filter(({ entities }) => entities.includes(entity))
 
-/** Without guest teams an organisation has no cases of patients, and sends none. */
+/** Features of an organisation that work only with `GUEST_TEAMS`. */
 const needGuestTeams = ['PATIENT_CASES', 'OUTBOUND_CASES']
 export const lacksGuestTeams = (value: string, chosen: string[]): boolean =>
   needGuestTeams.includes(value) && !chosen.includes('GUEST_TEAMS')
 
-/** What to switch on and what off. The others stay as somebody else may have switched them meanwhile. */
+/**
+ * Gives the features to add and to remove. Untouched ones are left out, because another member of staff may
+ * have changed them meanwhile.
+ */
 export function featureChanges(entity: 'org' | 'user', before: string[], chosen: string[]) {
   const offered = featuresFor(entity).map(({ value }) => value)
   const add = offered.filter((value) => chosen.includes(value) && !before.includes(value))

@@ -9,7 +9,7 @@ import LayoutWorker from './layout.worker?worker'
 import type { View, ZoomStep } from './view'
 import { nodeScale, placesOf, zoomed } from './view'
 
-/** The page in the frame of the growth chart: draws the network and lets it be moved. */
+/** The page in the frame of the growth chart: draws the graph, which can be moved and zoomed. */
 
 const canvas = document.querySelector('canvas')!
 const pen = canvas.getContext('2d')!
@@ -21,7 +21,7 @@ const radii: Record<GraphNode['type'], number> = { user: 4, guest: 4, team: 7, o
 const view: View = { width: 0, height: 0, padding: 0, zoom: 1, pan: [0, 0] }
 let graph: GrowthGraph | undefined
 let positions: Float32Array | undefined
-/** In the window, before it is moved. */
+/** The positions of the nodes in the window (px), before panning. */
 let places: Float32Array = new Float32Array()
 let layout: Worker | undefined
 
@@ -29,7 +29,7 @@ const tell = (message: FromChart) => window.parent.postMessage(message, location
 
 const colour = (name: string) => getComputedStyle(document.documentElement).getPropertyValue(`--${name}`)
 
-/** What is seen of the graph. */
+/** The visible part of the graph. */
 interface Part {
   left: number
   top: number
@@ -37,7 +37,7 @@ interface Part {
   bottom: number
 }
 
-/** How many circles are filled at once: browsers take far longer for all of them in one path. */
+/** The number of circles filled in one path, because browsers take far longer for all of them at once. */
 const fillTogether = 200
 
 function drawLinks({ links }: GrowthGraph, { left, top, right, bottom }: Part): void {
@@ -81,7 +81,7 @@ function drawNodes({ nodes }: GrowthGraph, { left, top, right, bottom }: Part): 
   }
 }
 
-/** Where the graph was when it was drawn. */
+/** The pan position at the last drawing. */
 let drawnAt: View['pan'] = [0, 0]
 
 function draw(): void {
@@ -102,7 +102,7 @@ function draw(): void {
 }
 
 let isWaiting = false
-/** At most once a frame, however often something changes. */
+/** Draws at the next frame. Further calls until then have no effect. */
 function redraw(): void {
   if (isWaiting) return
   isWaiting = true
@@ -114,7 +114,10 @@ function redraw(): void {
 
 const restTime = 80
 let rest: ReturnType<typeof setTimeout> | undefined
-/** The browser moves the finished picture, which keeps up with every hand. Once that rests, the edges are drawn. */
+/**
+ * Moves the finished picture, which is faster than drawing it, and draws the uncovered parts when the pointer
+ * rests.
+ */
 function moveTo(pan: View['pan']): void {
   view.pan = pan
   canvas.style.translate = `${pan[0] - drawnAt[0]}px ${pan[1] - drawnAt[1]}px`
@@ -163,7 +166,7 @@ function showTip({ clientX, clientY }: PointerEvent): void {
   tip.classList.toggle('raised', clientY > view.height - 60)
 }
 
-/** Dragging moves what is zoomed in; a press zooms. */
+/** Lets the user drag the graph to move it and click to zoom. */
 function followPointer(): void {
   let start: { x: number; y: number; pan: View['pan'] } | undefined
   let wasMoved = false

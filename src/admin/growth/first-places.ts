@@ -5,14 +5,14 @@ export interface Place {
   y: number
 }
 
-/** The room that a node has among others, as the forces spread them. */
+/** The area that each node takes up when the forces have spread them. */
 const room = 2200
 const goldenAngle = Math.PI * (3 - Math.sqrt(5))
 
 /**
- * Where the nodes stand before any force moves them: people around a group of theirs, teams around their organisation,
- * and what belongs to nothing around the middle. Each has room for all that belong to it, so that little is left to do.
- * Groups come after their members in the list of nodes.
+ * Gives the positions of the nodes before the simulation: people around one of their groups, teams around
+ * their organisation, nodes without a group around the centre. Each has room for all its members, so that the
+ * simulation has little left to do. In the list of nodes, groups must come after their members.
  */
 export function firstPlaces(count: number, links: Pick<GraphLink, 'source' | 'target'>[]): Place[] {
   const middle = count

@@ -1,13 +1,13 @@
 import type { GrowthGraph } from './growth-graph'
 
-/** What the console tells the chart in its frame. */
+/** Messages from the console to the chart in its frame. */
 export type ToChart =
   { init: true; graphPadding: number; isDark: boolean } | { isDark: boolean } | { data: GrowthGraph }
 
-/** What the chart answers. */
+/** Messages from the chart to the console. */
 export type FromChart = { ready: true } | { renderDone: true; noResults: boolean }
 
-/** Both are pages of one site: nobody else is heard. */
+/** Calls `handle` for messages from pages of the same origin, and ignores all others. */
 export function hear<Message>(handle: (message: Message) => void): () => void {
   const listen = ({ origin, data }: MessageEvent<Message>) => origin === location.origin && handle(data)
   window.addEventListener('message', listen)

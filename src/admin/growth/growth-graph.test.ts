@@ -4,7 +4,7 @@ import { buildGrowthGraph } from './growth-graph'
 import type { View } from './view'
 import { placesOf, zoomed } from './view'
 
-test('people hang on their teams, and on an organisation only without a team there', () => {
+test('people are linked to their teams, and to an organisation only if they have no team there', () => {
   const user = (id: string, is_guest = false) => ({ id, type: 'user' as const, name: id, is_guest })
   const team = (id: string, members: string[]) => ({ id, type: 'team' as const, name: id, members })
   const { nodes, links, counts } = buildGrowthGraph({
@@ -32,19 +32,19 @@ test('people hang on their teams, and on an organisation only without a team the
   expect(counts).toEqual({ users: 3, teams: 2, orgs: 1 })
 })
 
-test('zoom grows by half, halves, and never falls below the whole', () => {
+test('zooming in enlarges by half, zooming out halves, and never below the whole graph', () => {
   const steps = ['zoom-in', 'zoom-in', 'zoom-out', 'zoom-out'] as const
   let zoom = 1
   expect(steps.map((step) => (zoom = zoomed(zoom, step)))).toEqual([1.5, 2.25, 1.125, 1])
 })
 
-test('the graph stands centred in a square, also when all its nodes share a place', () => {
+test('the graph is centred in a square, also when all nodes have the same position', () => {
   const view: View = { width: 1000, height: 600, padding: 60, zoom: 1, pan: [0, 0] }
   expect([...placesOf(Float32Array.of(0, 0, 10, 20), view)]).toEqual([260, 60, 740, 540])
   expect([...placesOf(Float32Array.of(3, 4), view)]).toEqual([500, 300])
 })
 
-test('before any force moves them, nobody stands on anybody else', () => {
+test('all nodes are apart before the simulation starts', () => {
   const people = 300
   const links = Array.from({ length: people }, (_, source) => ({ source, target: people + (source % 7) }))
   const places = firstPlaces(people + 10, links)

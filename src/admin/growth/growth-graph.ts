@@ -7,7 +7,7 @@ export interface GraphNode {
   membersCount?: number
 }
 
-/** The ends are places in the list of nodes. */
+/** `source` and `target` are indexes in the list of nodes. */
 export interface GraphLink {
   source: number
   target: number
@@ -26,7 +26,10 @@ export const emptyGraph = (): GrowthGraph => ({
   counts: { users: 0, teams: 0, orgs: 0 },
 })
 
-/** People hang on their teams, teams on their organisation; whoever has no team there hangs on it directly. */
+/**
+ * Builds the graph: people are linked to their teams, teams to their organisation. People without a team in
+ * their organisation are linked to it directly.
+ */
 export function buildGrowthGraph({ users, teams, orgs }: GrowthData): GrowthGraph {
   const graph = emptyGraph()
   const { nodes, links, counts } = graph

@@ -3,7 +3,7 @@ import { forceLink, forceManyBody, forceSimulation, forceX, forceY } from 'd3-fo
 import { firstPlaces } from './first-places'
 import type { GraphLink } from './growth-graph'
 
-/** Lays a graph out beside the page, which can be moved meanwhile. */
+/** Calculates the layout of a graph in a worker, so that the page stays responsive. */
 export interface LayoutTask {
   count: number
   links: Pick<GraphLink, 'source' | 'target'>[]
@@ -14,11 +14,11 @@ export interface LayoutStep {
   isDone: boolean
 }
 
-/** Large graphs get fewer: their first places are good, and each tick is dear. */
+/** Large graphs get fewer ticks, because their first positions are good and each tick is slow. */
 const ticksFor = (count: number) => Math.round(Math.min(300, Math.max(30, 800_000 / count)))
 const beginning = 0.3
 const end = 0.001
-/** How often the page sees how far it is (ms). */
+/** How often the page gets the current positions (ms). */
 const showEvery = 400
 
 self.onmessage = ({ data: { count, links } }: MessageEvent<LayoutTask>) => {

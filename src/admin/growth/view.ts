@@ -1,4 +1,4 @@
-/** Which part of the graph is seen, and where its nodes stand. */
+/** The visible part of the graph. */
 export interface View {
   width: number
   height: number
@@ -18,10 +18,10 @@ export function zoomed(zoom: number, step: ZoomStep): number {
 const sideOf = ({ width, height, zoom }: View) => Math.min(width, height) * zoom
 
 const fullSize = 768
-/** Nodes and lines are smaller in a small window. */
+/** Gives the scale of nodes and lines, which are smaller in a small window. */
 export const nodeScale = (view: View): number => Math.min(sideOf(view), fullSize) / fullSize
 
-/** Where the nodes stand while the graph is not moved: x and y of one after the other, as in `positions`. */
+/** Gives the positions of the nodes in the window, before panning: x and y in turn, as in `positions`. */
 export function placesOf(positions: Float32Array, view: View): Float32Array {
   const side = sideOf(view)
   const places = new Float32Array(positions.length)
@@ -31,7 +31,7 @@ export function placesOf(positions: Float32Array, view: View): Float32Array {
       min = Math.min(min, positions[at]!)
       max = Math.max(max, positions[at]!)
     }
-    // All nodes may share one place: then it is the middle.
+    // If all nodes have the same position, they are in the middle.
     const share = (position: number) => (max > min ? (position - min) / (max - min) : 0.5)
     const start = (length - side) / 2 + view.padding
     for (let at = axis; at < positions.length; at += 2)

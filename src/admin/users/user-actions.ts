@@ -11,7 +11,7 @@ type UserRequest = Extract<keyof AdminRequests, `admin-${string}-user`>
 const nameOf = ({ title_name, first_name, last_name }: AdminUser) =>
   joinNames(title_name, first_name, last_name)
 
-/** What the staff can do with an account; what cannot be taken back asks first. */
+/** Gives the commands of an account. Those that cannot be undone ask first. */
 export function useUserActions(user: () => AdminUser, change: Change) {
   const root = useRoot<MainRoot>()
   const send = (name: UserRequest) => {
@@ -19,7 +19,7 @@ export function useUserActions(user: () => AdminUser, change: Change) {
     return change(() => root.wsApi(name, { user_uid }))
   }
 
-  /** Other people chose these names: they are text here, whatever they hold. */
+  /** Asks before a command. The account's name is escaped, because it is text that a user entered. */
   function ask(title: string, question: string, after: string, name: UserRequest, destructive = false) {
     const { email, usernames, user_uid } = user()
     const whom = processHtmlTags(`${nameOf(user())} (${email || usernames[0] || user_uid})`)
