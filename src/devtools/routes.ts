@@ -7,7 +7,7 @@ const blank = () => import('@/lists/BlankPage.vue')
 const demo = (name: string, types: string[], screen: Parameters<typeof page>[2]): RouteRecordRaw =>
   page(`/d/${name}`, undefined, screen, { types })
 
-/** Each component on a page of its own; blocked where real people work. */
+/** The demo pages. They are blocked on production hosts. */
 export const demoRoutes: RouteRecordRaw[] = [
   page('/d', undefined, blank),
   demo('pan-item', ['component'], () => import('./PanItemDemo.vue')),

@@ -5,7 +5,9 @@ import type { Root } from '@/core/root'
 import type { QELogger } from './qe/logger'
 import { qeLogSetup } from './qe/logger'
 
-/** Once shown, the panel stays when a tester switches to the server of a host where people work. */
+/**
+ * Whether to show the testers' panel. Once shown, it stays when the tester changes to the production server.
+ */
 function hasPanel({ config, isMicrosoftTeams }: Root) {
   const forced = 'qe:forceMount'
   if (isUnknownHost(config.actualHost) || (config.isProdHost && !persist.getItem(forced))) return false
@@ -21,14 +23,14 @@ function publishOldName(name: string, value: unknown, advice: string) {
   Object.defineProperty(window, name, { configurable: true, get })
 }
 
-/** For whoever looks at a test host from the browser's console. */
+/** Makes the root and the logger available in the browser's console. */
 function publish(root: Root, qeLogger: QELogger) {
   Object.assign(window, { root, router: root.$router, qeLogger })
   publishOldName('bus', root, 'DEPRECATED: `window.bus` just use `window.root` instance')
   publishOldName('vrouter', root.$router, 'use window.router')
 }
 
-/** Everywhere the record of what is pressed, on test hosts the panel of the testers too. */
+/** Starts the logger of presses and, on test hosts, the testers' panel. */
 export async function startTools(root: Root): Promise<void> {
   const logger = qeLogSetup(root)
   root.getQeData = logger.getQeData

@@ -2,7 +2,7 @@ import type { Envelope } from '@/core/protocol'
 import type { Root } from '@/core/root'
 import { wait } from '@/core/wait'
 
-/** Made-up patients and cases for test servers. */
+/** Data for the made-up patients and cases. */
 
 const femaleNames =
   'Ada Amara Beatrix Carmen Dorothea Edith Farah Greta Hana Ingrid Josephine Keiko Leila Maud Nadia Olive Petra Rosalind Selma Winifred'
@@ -45,7 +45,7 @@ export const createFakeCase = (root: Root, team_uid: string): Promise<Envelope> 
     case_type: 'STANDARD',
   })
 
-/** Tries `amount` times, one after the other and a second apart, and tells how often it went well. */
+/** Makes `amount` attempts, a second apart, and gives how many succeeded. */
 export async function createMany(amount: number, create: () => Promise<Envelope>): Promise<number> {
   let created = 0
   for (let attempt = 0; attempt < amount; attempt++) {

@@ -5,7 +5,7 @@ import { persist } from '@/core/persist'
 import type { Root } from '@/core/root'
 import { wait } from '@/core/wait'
 
-/** The hosts whose servers the page can work with. */
+/** Gives the hosts whose servers the page can use. */
 export function hostOptions({ actualHost, staticHost, host }: Config): string[] {
   const kind = guestLocationStrType(actualHost, guestAliasesByEnv(guestEnvByHostStr(actualHost)))
   if (window.top !== window.self || kind === 'alias') return []
@@ -16,7 +16,7 @@ export function hostOptions({ actualHost, staticHost, host }: Config): string[] 
   return [...new Set([named('-staging'), named(''), ...rare, actualHost, host])]
 }
 
-/** Nobody stays signed in at a server that the page no longer talks to. */
+/** Signs out before the page changes to another server. */
 export async function changeHost(root: Root, chosen: string): Promise<void> {
   if (root.userObj.token) void root.userLogout('another host was chosen')
   while (root.userObj.token) await wait(100)

@@ -3,7 +3,7 @@ import type { Root } from '@/core/root'
 import type { QELogger } from '../qe/logger'
 import QeHostLabel from './QeHostLabel.vue'
 
-/** An app of its own beside the client's, so that neither disturbs the other. */
+/** Mounts the panel as a separate app, so that it and the client do not affect each other. */
 export function mountPanel(hostApp: Root, logger: QELogger): void {
   const place = Object.assign(document.createElement('div'), { id: 'qe' })
   document.body.append(place)

@@ -5,7 +5,7 @@ import { persist } from '@/core/persist'
 import type { Root } from '@/core/root'
 import type { QELogger } from '../qe/logger'
 
-/** A switch that the browser remembers. */
+/** Gives a switch whose state is stored in the browser. */
 function storedSwitch(key: string, onChange: (isOn: boolean) => void): Ref<boolean> {
   const isOn = ref(!!persist.getItem(key))
   watch(isOn, (now) => {
@@ -15,7 +15,7 @@ function storedSwitch(key: string, onChange: (isOn: boolean) => void): Ref<boole
   return isOn
 }
 
-/** Sets a class of the document, for the styles. */
+/** Gives a switch that sets a class on the document element. */
 function classSwitch(key: string, name: string): Ref<boolean> {
   const apply = (isOn: boolean) => document.documentElement.classList.toggle(name, isOn)
   const isOn = storedSwitch(key, apply)
@@ -23,7 +23,7 @@ function classSwitch(key: string, name: string): Ref<boolean> {
   return isOn
 }
 
-/** What is read only when a page starts. */
+/** Gives a switch that reloads the page, because its value is read only at the start. */
 const startSwitch = (key: string): Ref<boolean> => storedSwitch(key, () => location.reload())
 
 interface StoredInspector {
@@ -50,7 +50,7 @@ function useInspectorSwitches(logger: QELogger) {
 
 export type QeSwitches = ReturnType<typeof useSwitches>
 
-/** Every switch of the panel. Those that were on are on again when the page has started. */
+/** Gives all switches of the panel. Those that are on take effect when the page starts. */
 export function useSwitches(root: Root, logger: QELogger) {
   const showActiveElement = ref(false)
   watch(showActiveElement, async (isOn) => {
@@ -64,7 +64,7 @@ export function useSwitches(root: Root, logger: QELogger) {
     showDebugElement: classSwitch('qe:showDebugElement', 'show-debug'),
     debugNoPointer: classSwitch('qe:debugNoPointer', 'debugNoPointer'),
     dangerAllowPhoneWebApp: storedSwitch('qe:dangerAllowPhoneWebApp', () => {
-      // The page is judged again at once.
+      // Checks the page again at once.
       if (root.isMobile) root.trigger('tierChange', 'mobile')
     }),
     forceInlineWorker: startSwitch('FORCE_INLINE_WORKER'),

@@ -12,7 +12,7 @@ const choice = [closes('subtle', 'subtle-action'), closes('default')]
 const levels = ['NORMAL', 'HIGH', 'URGENT']
 const sticky = { duration: null }
 
-/** Every kind of toast at once, to compare them. */
+/** Shows every kind of toast at once, for comparison. */
 export async function toasterDemo({ $toaster, myOrgs }: Root): Promise<void> {
   $toaster.customClear(true)
   $toaster.show('<b>Toaster Demo</b>', {

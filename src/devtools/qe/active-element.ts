@@ -11,7 +11,7 @@ function observe() {
   next = requestAnimationFrame(observe)
 }
 
-/** Frames whatever has the keyboard's focus, from its next move on. */
+/** Frames the focused element each time the focus moves. */
 export function qeShowActiveElement(isOn: boolean): void {
   if (!frame) {
     frame = new Isolator('the element')

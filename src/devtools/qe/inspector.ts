@@ -2,15 +2,15 @@ import { Isolator } from './isolator'
 import type { QeData } from './qe-data'
 import { getQeData, isMarked, markedElement, pressEvent } from './qe-data'
 
-/** What testers press should have a mark. */
+/** Elements that should have a mark. */
 const qeExpectedTags = ['a', 'button', 'input', 'select', 'textarea']
 const statusTime = 1000
 
 const isOwn = (element: Element) => !!element.closest('[data-qe-inspect-skip]')
 
 /**
- * Shows marked elements and copies selectors that find them again. It looks at what is pressed long or with the
- * right button, or while it is `isHovering` at what is under the pointer; then it points at unmarked elements too.
+ * Highlights the marked element at a long press or right click, and copies a selector for it. With
+ * `isHovering`, highlights the element under the pointer instead, and also shows unmarked ones.
  */
 export class Inspector {
   #isolator = new Isolator()

@@ -1,12 +1,12 @@
 import './isolator.css'
 
-/** How often the followed element is measured, in milliseconds. */
+/** How often the position of the element is measured (ms). */
 const syncUpdateDelay = 50
 
-/** Lays a veil over the page except one element, or over that element alone, and follows it while it moves. */
+/** Covers the page except for one element, or only that element, and follows it when it moves. */
 export class Isolator {
   readonly $el = document.createElement('div')
-  /** The outline. It may hold controls. */
+  /** The outline of the element. It may contain controls. */
   readonly $shadow = document.createElement('div')
   #target: Element | undefined
   #measured = ''
@@ -57,7 +57,7 @@ export class Isolator {
       [left, bottom],
       [left, top],
     ].map(([x, y]) => `${x}px ${y}px`)
-    // Round the other way, the inner ring cuts a hole.
+    // The opposite direction makes the inner ring a hole.
     const page = ['0 0', '0 100vh', '100vw 100vh', '100vw 0', '0 0']
     const ring = this.covers === 'the element' ? corners : [...page, ...corners]
     this.$el.style.clipPath = `polygon(${ring.join()})`

@@ -28,7 +28,7 @@ const press = (selector: string, type = pressEvent) => {
   document.querySelector(selector)!.dispatchEvent(new Event(type, { bubbles: true }))
 }
 
-test('a press is reported by the marks around it, without what people wrote', () => {
+test('a press is reported with the marks around it, without text that users wrote', () => {
   press('i')
   vi.runAllTimers()
   expect(qeLog).toHaveBeenCalledExactlyOnceWith({
@@ -48,7 +48,7 @@ test.each([
   expect(qeLog).not.toHaveBeenCalled()
 })
 
-test('the Tab key is reported ten presses at a time', () => {
+test('the Tab key is reported in batches of ten', () => {
   const button = document.querySelector('button')!
   button.className = 'line'
   button.focus()
@@ -60,7 +60,7 @@ test('the Tab key is reported ten presses at a time', () => {
   })
 })
 
-test('a selector has the whole mark, whatever people have written in it', () => {
+test('a selector contains the whole mark, with special characters escaped', () => {
   const target = document.querySelector('button')!
   target.dataset.qeNew = 'team|the "old" ward: north'
   const { qeSelectorSegments, qeType } = getQeData({ type: pressEvent, target })

@@ -5,13 +5,16 @@ import type { Inspector } from './inspector'
 import { getQeData, markedElement, pressEvent } from './qe-data'
 import { QETabCount } from './tab-count'
 
-/** A long press or a right click begins like a press. */
+/**
+ * How long to wait before a press is reported (ms), because a long press or right click starts with the same
+ * event.
+ */
 const pressDelay = 10
 
 const isProductHost = ({ hostname }: Location) =>
   hostname === productDomain || hostname.endsWith(`.${productDomain}`)
 
-/** Tells the server which marked elements people press. Lives as long as the page. */
+/** Reports to the server which marked elements users press, as long as the page lives. */
 export class QELogger {
   readonly getQeData = getQeData
   #press: ReturnType<typeof setTimeout> | undefined
@@ -27,7 +30,7 @@ export class QELogger {
 
   #noticePress({ type, target }: Event) {
     if ((target as Element).hasAttribute('data-qe-log-skip') || this.#inspector?.isHovering) return
-    // What is pressed before somebody signs in is nobody's, and would wait for whoever comes next.
+    // Ignores presses before signing in: the report would wait and be sent for the next user.
     if (!this.app.userObj.token) return
     this.#press = setTimeout(() => {
       const marked = markedElement(target as Element)
@@ -36,7 +39,7 @@ export class QELogger {
     }, pressDelay)
   }
 
-  /** Shows the marks of the elements that are pressed, or in "dev" mode of those under the pointer. */
+  /** Highlights the marks of pressed elements, or in "dev" mode those under the pointer. */
   async inspectorEnable(isOn: boolean, mode?: 'dev'): Promise<void> {
     const switched = ++this.#switched
     this.#inspector?.destroy()
@@ -44,7 +47,7 @@ export class QELogger {
     if (!isOn) return
     const { Inspector } = await loadPart(() => import('./inspector'))
     if (switched !== this.#switched) return
-    // Where people work, nothing is ever laid over their page but what "dev" mode marks.
+    // On the production site, marked elements are never covered; "dev" mode still shows unmarked ones.
     this.#inspector = new Inspector(mode === 'dev', location.origin !== appOrigin)
   }
 }

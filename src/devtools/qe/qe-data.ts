@@ -1,15 +1,18 @@
 import type { DataOf } from '@/core/protocol'
 
-/** Marks elements: a kind and a colon, a name, and after a bar what tells it from others, such as a person's name. */
+/**
+ * The attribute that marks elements: an optional kind with a colon, a name and, after a bar, a detail such as
+ * a person's name.
+ */
 const mark = 'data-qe-new'
 
 export const pressEvent = 'ontouchstart' in document.documentElement ? 'touchstart' : 'mousedown'
 
-/** Where on the page something happened, in terms of marked elements. */
+/** The marked elements around the target of an event. */
 export interface QeData {
   /** The marks, outermost first. */
   qeValueSegments: string[]
-  /** Without what stands after a bar: that may be what people wrote, and stays in the page. */
+  /** The marks without the part after the bar, which may contain text from users and must not be sent. */
   qeLogSegments: string[]
   qeSelectorSegments: string[]
   logPayload: DataOf<'qe-log'>

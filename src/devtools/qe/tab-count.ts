@@ -2,7 +2,7 @@ import type { Root } from '@/core/root'
 
 const batch = 10
 
-/** Tells the server, ten at a time, which elements people reach with the Tab key. */
+/** Reports to the server, in batches of ten, which elements users reach with the Tab key. */
 export function QETabCount(root: Root): void {
   let reached: string[] = []
   document.addEventListener('keydown', ({ key }) => {
