@@ -2,7 +2,7 @@ import type { CaseRecord } from '@/core/records/cases'
 import type { Root } from '@/core/root'
 import { caseNumber } from '@/core/records/case-label'
 
-/** A way to a case through one of the user's teams. */
+/** A link to a case in one of the user's teams. */
 interface TeamAccess {
   number: string
   path: string
@@ -11,11 +11,11 @@ interface TeamAccess {
 export interface CaseView {
   record: CaseRecord
   status: { text: string; priority: string | null }
-  /** The number of the case, where the user has it, and its team. */
+  /** The team of the case, preceded by the case number if it is unambiguous. */
   place: string
-  /** Missing where several teams lead to the case, or none. */
+  /** Missing if the user has the case in several teams, or in none. */
   path?: string
-  /** The ways through the teams of somebody who neither created nor claimed it. */
+  /** The links for a user who neither created nor claimed the case. */
   teams: TeamAccess[]
 }
 
@@ -29,7 +29,7 @@ function statusOf({ state, claimed_by, priority }: CaseRecord, persona: Persona)
   return { text: persona === 'creator' ? 'Pending' : 'Unclaimed', priority }
 }
 
-/** A case as the user meets it: sent to several teams, it has a key for each. */
+/** Gives a case as the user sees it. A case that was sent to several teams has a key for each. */
 export function viewCase(root: Root, keys: string[]): CaseView {
   const me = root.userObj.user_uid
   const sent = root.knownCase(keys[0]!)

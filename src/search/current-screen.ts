@@ -8,7 +8,7 @@ function caseMessages({ team_uid, case_id }: Record<string, string>, root: Root)
   return group_uid ? [`case_message::${group_uid}`] : undefined
 }
 
-/** What is on the screens that can be searched by themselves, by the names of their routes. */
+/** What to search on each screen that can be searched separately, by the name of its route. */
 const screens: Screens = {
   'Messages-View': ({ group_uid }) => [`chat_message::${group_uid}`],
   'Patient-View': ({ patient_uid }) =>
@@ -17,11 +17,11 @@ const screens: Screens = {
   'Case-Team-Case-View': caseMessages,
   'Team-Case': caseMessages,
   'Team-Chat': ({ team_uid }) => [`team_message::${team_uid}`],
-  // The feeds of all organisations.
+  // Posts of all organisations.
   'Org-Feed': () => ['org_post::'],
 }
 
-/** The search of what is on the screen alone; every other screen begins without it. */
+/** Gives the option to search only the current screen, which is reset when the route changes. */
 export function useCurrentScreen(root: Root) {
   const isChosen = ref(false)
   const prefixes = computed(() => {

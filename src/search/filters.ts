@@ -4,7 +4,7 @@ import type { Days } from '@/shared/forms/fields/day-range'
 import { dayRangeOf } from '@/shared/forms/fields/day-range'
 import type { PillOption } from '@/shared/controls/pill-option'
 
-/** The parts of the index that each choice searches; nothing of its own searches everything. */
+/** The parts of the index that each choice searches. An empty text stands for everything. */
 const prefixes = {
   all: [''],
   messages: ['chat_message::'],

@@ -9,29 +9,29 @@ import { viewCase } from './case-view'
 type Hit = SearchResult['result']
 type HitOf<Type extends Hit['type']> = Extract<Hit, { type: Type }>
 
-/** Whose picture stands before a row. */
+/** The picture at the beginning of a row. */
 export type Thumbnail =
   | { userUid: string }
   | { groupUid: string }
   | { teamUid: string }
   | { orgUid: string }
-  /** The text colours it. */
+  /** The colour is derived from the text. */
   | { icon: string; colouredBy: string }
 
-/** A result as people see it. Everything but the message is plain text. */
+/** A search result as it is shown. Everything but `message` is plain text. */
 export interface ResultRow {
   label?: string | null
   status?: { text: string; priority: string | null }
-  /** Stands before the message: who wrote it. */
+  /** The author, in front of the message. */
   lead?: string
-  /** A stored text with its tokens. */
+  /** The stored text with its tokens. */
   message?: string | null
   meta?: string | null
   metaIcon?: string
-  /** The large picture and the badge on its edge. */
+  /** The large picture, then the small one at its edge. */
   thumbnails: Thumbnail[]
   path?: string
-  /** Several ways, where there is none that is meant. */
+  /** Several links, if there is no single one. */
   links?: { text: string; path: string }[]
 }
 
@@ -118,7 +118,7 @@ const kinds: { [Type in Hit['type']]: (root: Root, hit: HitOf<Type>) => ResultRo
     return {
       label: org.org_name,
       lead: org.description ?? '',
-      // The others are still on their way.
+      // The members are unknown until the organisation has loaded.
       meta: org.org_name && counted(countMembers(org)),
       thumbnails: [{ orgUid: org_uid }],
       path: `/orgs/${org_uid}`,
@@ -159,7 +159,7 @@ const kinds: { [Type in Hit['type']]: (root: Root, hit: HitOf<Type>) => ResultRo
   }),
 }
 
-/** A kind that this client does not know yet has no more than its name and time. */
+/** Gives the row of a search result. A kind that this client does not know has only its name and time. */
 export const resultRow = (root: Root, hit: Hit): ResultRow =>
   (kinds[hit.type] as ((root: Root, hit: Hit) => ResultRow) | undefined)?.(root, hit) ?? { thumbnails: [] }
 

@@ -12,7 +12,7 @@ const criteria = (searchText: string): Criteria => ({
   filterDates: { start: null, end: null },
 })
 
-/** A server with 45 results for every text; its answers come when the test lets them. */
+/** Simulates a server with 45 results for every text, whose answers the test releases. */
 function startSearch() {
   const waiting: { query: SearchQuery; answer(error?: string): Promise<void> }[] = []
   const search = vi.fn(
@@ -35,7 +35,7 @@ function startSearch() {
   return { found, search, waiting, sids: () => found.rows.value.map(({ sid }) => sid) }
 }
 
-it('keeps every result in its place while pages are turned, also after one could not be loaded', async () => {
+it('keeps the order of the results while the user turns pages, also after a failed request', async () => {
   const { found, waiting, sids } = startSearch()
   void found.search(criteria('bed'))
   await waiting[0]!.answer()
@@ -52,7 +52,7 @@ it('keeps every result in its place while pages are turned, also after one could
   expect(sids()).toEqual([40, 41, 42, 43, 44].map((index) => `bed ${index}`))
 })
 
-it('shows only the answer to the latest search, which is asked once', async () => {
+it('shows only the answer to the latest search, and sends the same search once', async () => {
   const { found, search, waiting, sids } = startSearch()
   void found.search(criteria('pot'))
   void found.search(criteria('potassium'))

@@ -3,27 +3,27 @@ import type { SearchQuery, SearchResult } from '@/core/protocol/lookups'
 import type { Root } from '@/core/root'
 import { useLatestRequest } from '@/shared/forms/latest-request'
 
-/** What a search asks for; its pages all ask for the same. */
+/** The parameters of a search, which are the same for all its pages. */
 export type Criteria = Required<Omit<SearchQuery, 'page' | 'pageSize' | 'itemTypes'>>
 
 export const rowsPerPage = 10
-/** Each answer brings the page that was turned to and the one after it. */
+/** Each answer contains two pages, so that the next one is already loaded. */
 const resultsPerRequest = 2 * rowsPerPage
 
-/** The results of the latest search, as far as they were looked at. */
+/** Gives the results of the latest search, and loads more when the user turns the page. */
 export function useSearchResults(root: Pick<Root, 'search' | 'succeeded'>) {
   const { run, cancel } = useLatestRequest()
-  /** The answers in their order; none while nothing is to be shown. */
+  /** The answers in order; undefined while there is no search. */
   const answers = shallowRef<SearchResult[][]>()
-  /** What they answer. */
+  /** The criteria of the shown answers. */
   const criteria = shallowRef<Criteria>()
-  /** A new search is on its way; until then the old rows stay. */
+  /** Whether a new search is running. Until its answer arrives, the old rows stay. */
   const isSearching = ref(false)
   const hasFailed = ref(false)
   const page = ref(0)
 
   const results = computed(() => {
-    // A message that arrives meanwhile moves the others on: the last of a page comes again with the next.
+    // New messages shift the results, so the next answer may repeat some.
     const bySid = new Map(answers.value?.flat().map((result) => [result.sid, result]))
     return [...bySid.values()]
   })
@@ -55,7 +55,7 @@ export function useSearchResults(root: Pick<Root, 'search' | 'succeeded'>) {
     else hasFailed.value = true
   }
 
-  /** Counted from 0. Tells whether there is such a page. */
+  /** Turns to a page, counted from 0, and tells whether that was possible. */
   function turnTo(wanted: number): boolean {
     if (isSearching.value || wanted < 0 || wanted * rowsPerPage >= results.value.length) return false
     page.value = wanted
@@ -63,7 +63,7 @@ export function useSearchResults(root: Pick<Root, 'search' | 'succeeded'>) {
     return true
   }
 
-  /** No answer that is still on its way counts any more. */
+  /** Ignores the answer to a running search. */
   function dropSearch() {
     if (isSearching.value) cancel()
     isSearching.value = false
