@@ -2,7 +2,7 @@ import type { RouteComponent, RouteMeta, RouteRecordRaw } from 'vue-router'
 
 type Screen = RouteComponent | (() => Promise<RouteComponent>)
 
-/** Makes the routes of an area whose screens have its list beside them. */
+/** Gives a function that creates the routes of an area whose list stays beside its screens. */
 export const besideList =
   (ListPanel: Screen) =>
   (path: string, name: string | undefined, screen: Screen, meta?: RouteMeta): RouteRecordRaw => ({

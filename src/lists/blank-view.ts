@@ -1,6 +1,6 @@
 import type { RouteRecordRaw } from 'vue-router'
 
-/** A route whose screen is not there yet. */
+/** Gives a route with an empty page. */
 export const blankPage = (path: string, name?: string): RouteRecordRaw => ({
   path,
   name,

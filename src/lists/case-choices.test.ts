@@ -48,10 +48,10 @@ test.each<[CaseChoices, Partial<FilterPill> | null, string]>([
   [teamChoices, { slug: 'CLOSED', isTag: true }, 'labelled'],
   [teamChoices, { slug: 'beds', isCategory: true }, 'mine'],
   [inboxChoices, { slug: 'SENT_TO_ME' }, 'waiting labelled elsewhere'],
-])('a list of cases shows what is chosen (%#)', (choices, pill, expected) => {
+])('a list of cases shows those that match the choice (%#)', (choices, pill, expected) => {
   expect(left(choices, pill)).toBe(expected)
 })
 
-test('every list finds a case by the name of its team', () => {
+test('a case is found by the name of its team', () => {
   expect(left(teamChoices, null, 'care mine')).toBe('mine')
 })

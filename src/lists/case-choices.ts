@@ -7,12 +7,12 @@ import { searchable } from '@/core/text'
 import type { ListFilter } from './list-filters'
 import { perRecord } from './per-record'
 
-/** What the choices ask about a case. */
+/** The fields of a case that the choices test. */
 const factsOf = perRecord((one: CaseRecord, root: Root) => ({
   case_key: one.case_key,
   isClosed: one.state === 'CLOSED',
   isClaimed: !!one.claimed_by,
-  /** The user claimed it for the team that it came to. */
+  /** Whether the user claimed the case for the team that received it. */
   isMine: one.claimed_by === root.userObj.user_uid && one.claimed_from_team === one.team_uid,
   category: one.category_uid,
   labels: one.labels.map(({ label }) => label),
@@ -20,15 +20,15 @@ const factsOf = perRecord((one: CaseRecord, root: Root) => ({
 
 type CaseFacts = ReturnType<typeof factsOf>
 
-/** What a list of cases can be narrowed to. */
+/** A choice by which a list of cases can be filtered. */
 interface CaseChoice {
-  /** What the server is asked for; open cases, unless it says otherwise. */
+  /** The filters for the server. The default state is open. */
   query: Omit<CaseFilters, 'olderThan' | 'searchString'>
-  /** Which of the known cases are meant, among those in the same state. */
+  /** Whether a known case matches. Cases in another state are already left out. */
   test(one: CaseFacts, unread: ReadonlySet<string>): boolean
 }
 
-/** Those that a list always offers, by the words that their pills are known by. */
+/** The choices that a list always offers, by slug. */
 export type CaseChoices = Record<string, CaseChoice & { text: string; icon: string }>
 
 const everything: CaseChoice = { query: {}, test: () => true }
@@ -47,7 +47,7 @@ const closed = {
   test: () => true,
 } satisfies CaseChoices[string]
 
-/** Of the cases that the user sent. */
+/** The choices for cases that the user sent. */
 export const sentChoices = {
   CLAIMED: {
     text: 'Active',
@@ -64,7 +64,7 @@ export const sentChoices = {
   CLOSED: closed,
 } satisfies CaseChoices
 
-/** Of what came to the user, and what the user claimed for a team. */
+/** The choices for cases that the user received or claimed for a team. */
 export const inboxChoices = {
   MY_CLAIMED: claimedByMe,
   SENT_TO_ME: {
@@ -76,7 +76,7 @@ export const inboxChoices = {
   CLOSED: closed,
 } satisfies CaseChoices
 
-/** Of the cases of one team. */
+/** The choices for the cases of a team. */
 export const teamChoices = {
   MY_CLAIMED: claimedByMe,
   UNREAD: {
@@ -100,7 +100,7 @@ export const teamChoices = {
   CLOSED: closed,
 } satisfies CaseChoices
 
-/** What a filter is set to: one of the list's own choices, or a category or label of the team. */
+/** Gives the choice that a filter is set to: one of the list's own, or a category or label of the team. */
 export function choiceOf(choices: CaseChoices, { selectFilter }: ListFilter): CaseChoice {
   const { slug, isTag, isCategory } = selectFilter ?? {}
   if (!slug) return everything
@@ -109,14 +109,14 @@ export function choiceOf(choices: CaseChoices, { selectFilter }: ListFilter): Ca
   return choices[slug]!
 }
 
-/** What the server is asked for. */
+/** Gives the filters for the server. */
 export const filtersOf = (choices: CaseChoices, filter: ListFilter): Omit<CaseFilters, 'olderThan'> => ({
   state: ['OPEN'],
   ...choiceOf(choices, filter).query,
   ...(filter.textFind && { searchString: filter.textFind }),
 })
 
-/** Whether a known case is meant, whatever text is searched. */
+/** Gives a function that tells whether a known case matches the choice. The search text is ignored. */
 export function choosing(
   root: Root,
   choices: CaseChoices,
@@ -146,7 +146,7 @@ const textOf = perRecord((one: CaseRecord, root: Root) => {
   )
 })
 
-/** The cases that a team's members see under the filter. */
+/** Gives the cases that match the choice and the search text. */
 export function filterCases(
   root: Root,
   cases: CaseRecord[],

@@ -8,19 +8,22 @@ import { useEndlessList } from './endless-list'
 
 interface Row {
   key: string
-  /** The newest has the highest number. */
+  /** Rows are sorted by this, highest first. */
   time: number
   isTaken?: boolean
 }
 
-/** Rows "a" (the newest), "b", … */
+/** Gives the rows from "a", which is the newest, to `last`. */
 const rowsTo = (last: string): Row[] =>
   Array.from({ length: last.charCodeAt(0) - 96 }, (_, at) => ({
     key: String.fromCharCode(97 + at),
     time: 100 - at,
   }))
 
-/** A screen with the list of what is free, of which the server gives three rows a page. It cannot search. */
+/**
+ * Mounts a list of the rows that are not taken. The server gives three rows a page and ignores the search
+ * text.
+ */
 async function setUp(server: Row[], more: Partial<ListSource<Row, Row>> = {}, known: Row[] = []) {
   const store = reactive(known)
   const filter = reactive({ textFind: '', selectFilter: null as { slug: string } | null })
@@ -71,7 +74,7 @@ async function setUp(server: Row[], more: Partial<ListSource<Row, Row>> = {}, kn
   return { world, filter, asked, put, list, root, settle, shown }
 }
 
-test('pages come as far as they are wanted, and on while the filter lets no row pass', async () => {
+test('loads as many pages as wanted, and more while the filter matches no row', async () => {
   const { list, filter, asked, shown, settle } = await setUp(rowsTo('k'))
   expect([shown(), list.end]).toEqual(['abc', 'more'])
   list.want(5)
@@ -92,7 +95,7 @@ test('pages come as far as they are wanted, and on while the filter lets no row 
   expect(list.end).toBe('empty')
 })
 
-test('when the beginning is refused after a lost connection, another try begins there again', async () => {
+test('loads the beginning again after it was refused on a new connection', async () => {
   const server = rowsTo('f')
   const { world, list, root, asked, shown, settle } = await setUp(server)
   list.want(5)
@@ -109,13 +112,13 @@ test('when the beginning is refused after a lost connection, another try begins 
   expect(asked).toEqual(['start', 'c', 'start', 'start', 'b'])
 })
 
-test('an answer that was lost with the line is asked for again, without a word of failure', async () => {
+test('repeats a request whose answer was lost, without showing an error', async () => {
   const answers = [lostReply(), {}].map((reply) => ({ keys: [], hasMore: false, lastLoaded: {}, ...reply }))
   const { list } = await setUp([], { load: async () => answers.shift()! })
   expect([list.end, answers]).toEqual(['empty', []])
 })
 
-test('what a colleague took while the connection was lost is free no more, also far down', async () => {
+test('removes a row that a colleague took while the connection was lost, also far down', async () => {
   const server = rowsTo('h')
   const { list, root, asked, shown, settle } = await setUp(server, { isGapless: true })
   list.want(7)
@@ -123,7 +126,7 @@ test('what a colleague took while the connection was lost is free no more, also 
   server[4]!.isTaken = true
   asked.length = 0
   root.trigger('connected')
-  // What is shown stays until the new pages have come as far.
+  // The old rows stay until as many new ones have loaded.
   await nextTick()
   expect(shown()).toBe('abcdefgh')
   await settle()
@@ -131,7 +134,7 @@ test('what a colleague took while the connection was lost is free no more, also 
   expect(asked).toEqual(['start', 'c', 'again e', 'g'])
 })
 
-test('single records from further down stay out until the pages have come there', async () => {
+test('hides a known record from further down until the pages reach it', async () => {
   const server = rowsTo('h')
   const { list, put, shown, settle } = await setUp(server, { isGapless: true }, [{ ...server[6]! }])
   expect(shown()).toBe('abc')
@@ -145,7 +148,7 @@ test('single records from further down stay out until the pages have come there'
   expect(shown()).toBe('newabcdefgh')
 })
 
-test('rows stay as they are until they have come in their new order', async () => {
+test('keeps the rows until the new order has loaded', async () => {
   const order = ref('newest')
   const server = rowsTo('e')
   const { world, put, list, shown, settle } = await setUp(server, {
@@ -168,7 +171,7 @@ test('rows stay as they are until they have come in their new order', async () =
   expect([shown(), list.isStale]).toEqual(['', true])
 })
 
-test('a list that is paged by number skips nothing when rows above were taken', async () => {
+test('skips no row of a numbered list when rows above were taken', async () => {
   const server = rowsTo('i')
   const { put, list, asked, shown, settle } = await setUp(server, { isNumbered: true })
   server[1]!.isTaken = true
@@ -176,7 +179,7 @@ test('a list that is paged by number skips nothing when rows above were taken', 
   list.want(4)
   await settle()
   expect([shown(), asked]).toEqual(['acdef', ['0', '2', '1']])
-  // Nobody has told yet that these are gone, and most of what was loaded is.
+  // The client does not know that these are taken, and they are most of the loaded rows.
   for (const at of [0, 2, 3]) server[at]!.isTaken = true
   list.want(7)
   await settle()

@@ -7,25 +7,28 @@ import { useLoad } from '@/core/use-load'
 import { useWhen } from '@/core/use-when'
 import { useLatestRequest } from '@/shared/forms/latest-request'
 
-/** After the last letter of a search, before the server is asked. */
+/** How long to wait after the last key press before asking the server (ms). */
 const typingPause = 500
 
-/** A list as `ListRows` draws it. */
+/** The interface between a list and `ListRows`. */
 export interface EndlessList<T> {
   readonly rows: T[]
-  /** What stands behind the last row. There may be rows while loading and after a failure, too. */
+  /** The state after the last row. While loading and after a failure there may be rows, too. */
   readonly end: 'loading' | 'failed' | 'empty' | 'more' | 'done'
-  /** What could not be loaded is missing, or out of date, between the rows and not only behind them. */
+  /**
+   * Whether rows may be missing or outdated anywhere in the list, not only at its end, because loading
+   * failed.
+   */
   readonly isStale: boolean
-  /** What the list is narrowed to and sorted by: with another one, the screen goes back to the top. */
+  /** Identifies the filter and order. When it changes, the list scrolls to the top. */
   readonly subject: string
-  /** Loads until this many rows, from the first on, are as the server has them. */
+  /** Loads until at least this many rows are up to date. */
   want(count: number): void
-  /** Asks again for what failed, or else from the beginning. */
+  /** Repeats the failed request; without one, loads from the beginning. */
   reload(): void
 }
 
-/** Where a page begins: behind a record or at a number, whichever the request knows. */
+/** Where a page begins: after a record or at an offset, depending on the request. */
 export interface PageStart<Cursor> {
   olderThan?: Partial<Cursor>
   offset: number
@@ -33,37 +36,45 @@ export interface PageStart<Cursor> {
 
 export interface ListSource<T, Cursor extends object> {
   /**
-   * The root's records that pass the filter, in their order. They are sorted in a computed value of its own:
-   * a key press only filters (see `perRecord`).
+   * Gives the root's records that match the filter, in order. Sort them in a computed value of their own, so
+   * that a key press only filters (see `perRecord`).
    */
   records: () => T[]
   keyOf: (record: T) => string
-  /** Asks for a page. With `isNumbered` it always forces: what a known page held may stand elsewhere by now. */
+  /**
+   * Requests a page. With `isNumbered` it must always fetch, because the rows of a known page may have moved.
+   */
   load: (from: PageStart<Cursor>, options: { forceFetch: boolean }) => Promise<Page<Cursor>>
-  /** Pages begin at an offset. Rows move up while others go, so each page begins with the last one's last row. */
+  /**
+   * Whether pages begin at an offset. Rows move up when others are removed, so each page repeats the last row
+   * of the previous one.
+   */
   isNumbered?: boolean
   filter: () => { textFind?: string | null; selectFilter?: { slug?: string | null } | null }
-  /** What the rows are sorted by. After a change they stay as they are until the server has answered. */
+  /** Gives the sort order. When it changes, the rows stay until the server has answered. */
   order?: () => string
   /**
-   * Shows no row before the pages have come as far, for records of which the root may know
-   * single ones from further down: they would look like the whole list.
+   * Hides records that the pages have not reached. Needed if the root may know single records from further
+   * down, because the list would seem complete.
    */
   isGapless?: boolean
-  /** Asks for records that the root takes for part of the list and the server does not: a change was missed. */
+  /**
+   * Fetches records that the root considers part of the list but the server does not, because the client
+   * missed a change.
+   */
   refetch?: (keys: string[]) => unknown
 }
 
-/** What the pages have brought since the beginning was last asked for. */
+/** What the pages since the last start have loaded. */
 interface Loaded<Cursor> {
   olderThan: Partial<Cursor>
   keys: Set<string>
   isWhole: boolean
-  /** How many rows of the server's list lie behind. */
+  /** The number of rows of the server's list up to the end of the last page. */
   offset: number
 }
 
-/** A list of the root's records that is loaded page by page, as far as the user scrolls. */
+/** Gives a list of the root's records that loads page by page as the user scrolls. */
 export function useEndlessList<T extends object, Cursor extends object>(
   source: ListSource<T, Cursor>,
 ): EndlessList<T> {
@@ -71,13 +82,13 @@ export function useEndlessList<T extends object, Cursor extends object>(
   const { run } = useLatestRequest()
 
   const loaded = shallowRef<Loaded<Cursor>>()
-  /** What was loaded before the latest beginning; it counts until the new pages have come as far. */
+  /** What was loaded before the last start. It counts until the new pages reach as far. */
   const earlier = shallowRef<Loaded<Cursor>>()
   const isLoading = ref(false)
   const isSorting = ref(false)
   const failed = ref<'start' | 'next'>()
   const wanted = ref(0)
-  /** The keys of what the server has told since the connection was made. */
+  /** The keys of the records that the server has sent since the connection was opened. */
   const told = new Set<string>()
 
   const slug = computed(() => source.filter().selectFilter?.slug ?? '')
@@ -86,13 +97,16 @@ export function useEndlessList<T extends object, Cursor extends object>(
 
   const keyOf = (record: T) => source.keyOf(toRaw(record))
 
-  /** Replaced only when a record comes, goes or moves, so that any other change redraws one row. */
+  /**
+   * The array is replaced only if a record is added, removed or moved, so that other changes redraw a single
+   * row.
+   */
   const records = computed<T[]>((before) => {
     const now = source.records()
     return before?.length === now.length && now.every((record, at) => record === before[at]) ? before : now
   })
 
-  /** How many rows, from the first on, the pages have come to. */
+  /** Gives the number of rows that the pages have reached. */
   function reach(pages?: Loaded<Cursor>): number {
     if (!pages) return 0
     if (pages.isWhole) return records.value.length
@@ -106,14 +120,17 @@ export function useEndlessList<T extends object, Cursor extends object>(
     return count < records.value.length ? records.value.slice(0, count) : records.value
   })
 
-  /** The page behind what is loaded. A numbered one that does not touch it leaves rows out: then it begins earlier. */
+  /**
+   * Loads the next page. If a numbered one does not overlap with the loaded rows, some would be missing: then
+   * it starts earlier.
+   */
   async function pageBehind(before: Loaded<Cursor> | undefined, forceFetch: boolean) {
     const { olderThan, offset: end = 0, keys } = before ?? {}
     for (let overlap = source.isNumbered ? 1 : 0; ; overlap *= 2) {
       const offset = Math.max(0, end - overlap)
       const ask = () => source.load({ olderThan, offset }, { forceFetch })
       let page = await ask()
-      // The list says nothing about a line that comes back by itself.
+      // Repeats a request whose answer was lost with the connection, instead of showing an error.
       if (isLostReply(page)) page = await ask()
       const isTouching = !offset || !overlap || keys?.has(page.keys[0] ?? '')
       if (page.error || isTouching) return { ...page, offset: offset + page.keys.length }
@@ -128,7 +145,7 @@ export function useEndlessList<T extends object, Cursor extends object>(
       settle(from)
       throw failure
     })
-    // A later request has taken over.
+    // A later request has replaced this one.
     if (!page) return
     settle(page.error ? from : undefined)
     if (page.error) return
@@ -173,7 +190,7 @@ export function useEndlessList<T extends object, Cursor extends object>(
       if (isIdle && loaded.value && !loaded.value.isWhole && reach(loaded.value) < wanted.value)
         void load('next')
     },
-    // A new filter has begun its own pages by then.
+    // Runs after the watcher below, which starts again when the filter has changed.
     { flush: 'post' },
   )
 
@@ -186,7 +203,8 @@ export function useEndlessList<T extends object, Cursor extends object>(
     void load('start', { forceFetch: true })
   })
 
-  // A known page is good enough to tell how far a gapless list may be shown: pushes keep its records fresh.
+  // Starts loading. A gapless list may use a cached page, because it only tells how far the rows reach and
+  // pushes keep the records up to date.
   function begin() {
     told.clear()
     void load('start', { forceFetch: !source.isGapless })
@@ -220,8 +238,8 @@ export function useEndlessList<T extends object, Cursor extends object>(
 }
 
 /**
- * A list whose records the root loads all at once by itself, such as the user's organisations. With a `load` the
- * user may ask again for what the server has refused.
+ * Gives a list whose records the root loads all at once, such as the user's organisations. `load` lets the
+ * user repeat a failed request.
  */
 export function wholeList<T>(
   records: () => T[],

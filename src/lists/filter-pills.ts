@@ -7,19 +7,19 @@ import { naming } from '@/shared/forms/submit'
 import type { CaseChoices } from './case-choices'
 import { inboxChoices, sentChoices, teamChoices } from './case-choices'
 
-/** One choice of what a list shows. */
+/** A choice by which a list can be filtered. */
 export interface FilterPill extends DropDownItem {
   isTag?: boolean
-  /** The tag as it is written; the slug is in lower case. */
+  /** The tag in its original spelling; the slug is in lower case. */
   originalTag?: string
   isCategory?: boolean
-  /** Markup of the badge alone. */
+  /** The HTML of the badge alone. */
   unreadCountItem?: string
-  /** Leaves the pill out of its list. */
+  /** Omits the pill from the list. */
   EXCLUDE?: boolean
 }
 
-/** The choices that each list offers, with what is unread in them. */
+/** The choices that each list offers, with the number of unread records. */
 export interface FilterPillsStore {
   messageArchiveFilter: FilterPill
   patientArchivedFilter: FilterPill
@@ -36,7 +36,7 @@ export interface FilterPillsStore {
   readonly teamCasesTeamContextFilters: { unread: FilterPill } | undefined
   readonly teamsCasesFilterSelectList: FilterPill[]
 
-  /** Asks first. */
+  /** Asks the user before deleting. */
   deletePatientTag(tag: string): void
 }
 
@@ -46,7 +46,7 @@ const withBadge = (text: string, count: number) => `${text} ${badge(count)}`
 const withBadgeIfAny = (text: string, count: number) => (count ? withBadge(text, count) : text)
 const highlight = (count: number) => (count ? ' highlight' : '')
 
-/** Names are what people wrote. */
+/** Escapes a name, because it is text that a user entered. */
 const name = (text: string) => `<span>${processHtmlTags(text)}</span>`
 
 const all = (count: number): FilterPill => ({
@@ -57,13 +57,13 @@ const all = (count: number): FilterPill => ({
 
 const offered = (pills: FilterPill[]) => pills.filter((pill) => !pill.EXCLUDE)
 
-/** The team whose cases the current route lists. */
+/** Gives the uid of the team whose cases the current route lists. */
 const listedTeam = ({ $route, userObj }: MainRoot): string | undefined => {
   const uid = $route.path.startsWith('/cases') ? userObj.individual_team_uid : $route.params.team_uid
   return uid ? String(uid) : undefined
 }
 
-/** A choice of cases, with what is unread there. */
+/** Gives the pill for a choice of cases, with the number of unread ones. */
 const casePill = <C extends CaseChoices>(choices: C, slug: keyof C & string, count = 0): FilterPill => {
   const { text, icon } = choices[slug]!
   return { text: withBadgeIfAny(text, count), class: highlight(count).trim(), slug, icon }
@@ -75,7 +75,7 @@ const casePills = <C extends CaseChoices>(
 ): FilterPill[] => Object.keys(choices).map((slug) => casePill(choices, slug, unread[slug]))
 
 const teamPills = (root: MainRoot): FilterPill[] => {
-  // The server keeps deleted ones, for the cases that have them.
+  // The server keeps deleted categories for the cases that have them.
   const categories = (root.activeTeamObj?.case_categories ?? []).filter(({ deleted }) => !deleted)
   const labels = TeamLabels(root.teamLabels).get(listedTeam(root) ?? '')?.labels ?? []
   return [

@@ -4,7 +4,10 @@ import { wait } from '@/core/wait'
 
 const portion = 10
 
-/** Draws a long list piece by piece, between which the page can answer. What stands there stays, wherever it moves. */
+/**
+ * Gives the rows of a long list in growing portions, so that the page can respond in between. Rows stay when
+ * they move.
+ */
 export function useInPortions<Row extends { uid: string }>(rows: () => Row[]): ComputedRef<Row[]> {
   const drawn = shallowRef(new Set<string>())
 

@@ -2,17 +2,17 @@ import type { MainRoot } from '@/core/root'
 import { rootMixin } from '@/core/root-mixin'
 import type { FilterPill } from './filter-pills'
 
-/** What one list is narrowed to. */
+/** The filter of a list. */
 export interface ListFilter {
   /** The search text. */
   textFind: string | null
-  /** Nothing for "All". */
+  /** Null for "All". */
   selectFilter: FilterPill | null
 }
 
 type TextFilter = { textFind?: string | null }
 
-/** The filters of all lists. They survive leaving a list, but not signing out. */
+/** The filters of all lists. They are kept until the user signs out. */
 export interface ListFiltersStore {
   messagesFilterObj: ListFilter
   casesFilterObj: ListFilter

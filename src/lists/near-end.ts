@@ -1,7 +1,10 @@
 import type { Ref } from 'vue'
 import { onBeforeUnmount, watch } from 'vue'
 
-/** Tells when what stands behind the last row comes into view, and again after a change of the rows that leaves it there. */
+/**
+ * Calls `reached` when the element after the last row comes into view, and again if it is still in view after
+ * the rows have changed.
+ */
 export function useNearEnd(sentinel: Ref<Element | null>, rows: () => unknown, reached: () => void): void {
   const observer = new IntersectionObserver((entries) => {
     if (entries.at(-1)!.isIntersecting) reached()
@@ -11,7 +14,7 @@ export function useNearEnd(sentinel: Ref<Element | null>, rows: () => unknown, r
     [rows, sentinel],
     () => {
       observer.disconnect()
-      // It reports at once when the end is still in view.
+      // A new observation reports at once if the element is in view.
       if (sentinel.value) observer.observe(sentinel.value)
     },
     { flush: 'post' },

@@ -1,16 +1,16 @@
 import type { MainRoot } from '@/core/root'
 import { rootMixin } from '@/core/root-mixin'
 
-/** How far the user has come in one area; decides about its welcome and its hints. */
+/** The user's progress in an area, which determines its welcome and hints. */
 export interface OnboardingStatus {
-  /** The area's first lists have arrived. */
+  /** Whether the first lists of the area have loaded. */
   isReady: boolean
-  /** The user looks at the area and has nothing there yet. */
+  /** Whether the user is looking at the area and has nothing there yet. */
   isActive: boolean
-  /** The user has something there. */
+  /** Whether the user has something there. */
   isDone: boolean
   canLink: boolean
-  /** The area shows its welcome in place of a list. */
+  /** Whether the area shows its welcome instead of a list. */
   zeroActive: boolean
 }
 

@@ -2,7 +2,7 @@ import { computed, ref, watch } from 'vue'
 import { useWhen } from '@/core/use-when'
 import { useLatestRequest } from '@/shared/forms/latest-request'
 
-/** After the last letter, before the server is asked. */
+/** How long to wait after the last key press before asking the server (ms). */
 const typingPause = 500
 
 export interface PagedQuery {
@@ -13,7 +13,10 @@ export interface PagedQuery {
 
 export type PagedSearch = ReturnType<typeof usePagedSearch>
 
-/** A list of which the server sends one page at a time, narrowed by a text. `load` tells whether the page has come. */
+/**
+ * Gives a list that the server sends page by page, filtered by a text. `load` tells whether the page was
+ * loaded.
+ */
 export function usePagedSearch(load: (query: PagedQuery) => Promise<boolean>, itemsPer = 20) {
   const { isRunning: isLoading, run } = useLatestRequest()
 
@@ -29,7 +32,7 @@ export function usePagedSearch(load: (query: PagedQuery) => Promise<boolean>, it
       askedText = text()
       return load({ offset: askedPage.value * itemsPer, limit: itemsPer, text: askedText })
     }, delay)
-    // A later request has taken over.
+    // A later request has replaced this one.
     if (isLoaded === undefined) return
     hasFailed.value = !isLoaded
     hasLoaded.value ||= isLoaded
@@ -38,7 +41,8 @@ export function usePagedSearch(load: (query: PagedQuery) => Promise<boolean>, it
   const page = computed({
     get: () => askedPage.value,
     set(wanted) {
-      // Another text begins with its first page, also for whoever turns the old ones while typing.
+      // A changed text starts at its first page, even if the user turns the page before the new results have
+      // loaded.
       askedPage.value = text() === askedText ? wanted : 0
       void reload()
     },
@@ -55,10 +59,10 @@ export function usePagedSearch(load: (query: PagedQuery) => Promise<boolean>, it
     page,
     isLoading,
     hasFailed,
-    /** There was a good answer, so that "none" can be said. */
+    /** Whether a page has ever loaded; until then, "none" must not be shown. */
     hasLoaded,
     reload: () => reload(),
-    /** Begins again at the first page. */
+    /** Loads the first page. */
     restart: () => void (page.value = 0),
   }
 }

@@ -4,7 +4,7 @@ import { persist } from '@/core/persist'
 
 const storedAs = 'panelCollapsed'
 
-/** The ids of the collapsed list panels. One list for the page; the next user brings another one. */
+/** The ids of the collapsed list panels. They are stored for each user. */
 export const collapsedPanels = perRoot((root) => {
   const ids = ref<string[]>()
   root.when(root, 'logout-complete', () => (ids.value = undefined))

@@ -2,8 +2,8 @@ import type { ComputedRef } from 'vue'
 import { computed, toRaw } from 'vue'
 
 /**
- * What a filter asks about a record, such as the text that is searched: worked out once for each record,
- * and again when something changes that it was made from. A key press finds it ready for thousands.
+ * Caches what a filter needs from a record, for example its searchable text, and calculates it again only
+ * when its data changes. So a key press can filter thousands of records quickly.
  */
 export function perRecord<T extends object, V, Context extends unknown[]>(
   work: (record: T, ...context: Context) => V,

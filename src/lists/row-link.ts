@@ -1,6 +1,6 @@
 /**
- * For the link in a row that opens its record by itself: with a modifier key the browser opens a tab or a window
- * of its own.
+ * Handles a click on the link of a row that opens its record by itself. With a modifier key, the browser
+ * opens the link in a new tab or window.
  */
 export function pressRowLink(event: MouseEvent): void {
   if (event.ctrlKey || event.metaKey || event.shiftKey) event.stopPropagation()
