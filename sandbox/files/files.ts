@@ -55,7 +55,7 @@ function describe(world: World, { file_uid, bucket, user_uid, name, mime, ...mor
   return file
 }
 
-/** Adds an uploaded file and pushes that to everybody who shares its bucket. */
+/** Adds an uploaded file and informs everybody who shares its bucket. */
 export function addFile(world: World, { file_uid, bucket, user_uid, name, mime }: NewFile): FileObj {
   const file = describe(world, { file_uid, bucket, user_uid, name, mime })
   if (bucket && user_uid) world.push(threadPeople(world, bucket), 'new-file', { bucket, user_uid })

@@ -64,7 +64,7 @@ export function useSwitches(root: Root, logger: QELogger) {
     showDebugElement: classSwitch('qe:showDebugElement', 'show-debug'),
     debugNoPointer: classSwitch('qe:debugNoPointer', 'debugNoPointer'),
     dangerAllowPhoneWebApp: storedSwitch('qe:dangerAllowPhoneWebApp', () => {
-      // Checks the page again at once.
+      // Makes the router check at once whether the current page is allowed.
       if (root.isMobile) root.trigger('tierChange', 'mobile')
     }),
     forceInlineWorker: startSwitch('FORCE_INLINE_WORKER'),

@@ -9,7 +9,7 @@ const statusTime = 1000
 const isOwn = (element: Element) => !!element.closest('[data-qe-inspect-skip]')
 
 /**
- * Highlights the marked element at a long press or right click, and copies a selector for it. With
+ * Highlights the marked element at a long press or right click, with a button that copies its selector. With
  * `isHovering`, highlights the element under the pointer instead, and also shows unmarked ones.
  */
 export class Inspector {
