@@ -31,10 +31,15 @@ test('signs in by keyboard, sends the password only to the sign-in, and is still
   const asked = page.waitForRequest('**/api/login-auth-check')
   await field(page, 'Email Address').fill('Amelia@zozi.example')
   await expectAccessible(page)
-  await page.keyboard.press('Enter')
+  await page.keyboard.down('Enter')
   expect((await asked).postDataJSON()).toEqual({ email: 'amelia@zozi.example' })
 
   await expect(field(page, 'Password')).toBeFocused()
+  await expect(page.getByText('Enter password to login')).toBeVisible()
+  // It is still held, and sends no empty password.
+  await page.keyboard.down('Enter')
+  await page.keyboard.up('Enter')
+  await expect(page.getByText('Please fix errors')).toHaveCount(0)
   await expectAccessible(page)
   await page.keyboard.type(password)
   await page.keyboard.press('Enter')

@@ -112,17 +112,18 @@ test('an answer to an older text never shows, and a failure is not taken for nob
   expect(rows()).toEqual(['bob'])
 })
 
-test('people who are not cached yet appear at once, and can be picked as soon as their name is there', async () => {
-  const { type, asked, press, rows, text } = await open(UserPicker, { modelValue: [] })
+test('people who are not cached yet appear at once, and can be picked', async () => {
+  const { type, asked, press, rows, events } = await open(UserPicker, { modelValue: [] })
   await type('an')
   unnamed.add('ann')
   await asked[0]!.answer({ data: people('ann') })
   expect(rows()).toEqual(['...'])
   await press('user-item|...')
-  expect(text()).not.toContain('ann')
   unnamed.clear()
   await vi.advanceTimersByTimeAsync(1)
   expect(rows()).toEqual(['ann'])
+  await press('submit')
+  expect(events).toEqual([['picked', ['ann']], ['close']])
 })
 
 test('the warning about an outsider stays when they leave the list', async () => {

@@ -233,8 +233,7 @@ export function usePicker<T extends Pickable, Value extends Picked>(
         props: {
           ...kind.rowProps(record),
           selected: isPicked,
-          // Without its name it would be chosen blindly.
-          disabled: isLocked(uid) || isOut || isAwaited(record) || (isMulti && isFull.value && !isPicked),
+          disabled: isLocked(uid) || isOut || (isMulti && isFull.value && !isPicked),
           icon: lockedIcon || (isOut && !isPicked ? 'icon-no' : undefined),
           warnExternal: isExternal(uid),
         },

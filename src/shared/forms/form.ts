@@ -74,3 +74,10 @@ export function passesRules<F extends object>(
 export function holdEnter(event: KeyboardEvent): void {
   if ((event.target as Element).matches('input, select')) event.preventDefault()
 }
+
+/** Enter that is still held was pressed for the field or the form before: the next one is not sent by it. */
+export function ignoreHeldEnter(): void {
+  document.addEventListener('keydown', (event) => {
+    if (event.key === 'Enter' && event.repeat) holdEnter(event)
+  })
+}
