@@ -121,6 +121,36 @@ test('a card whose answer was lost stands once after a reload, and another patie
   expect(made()).toEqual(['Thelma Carrow', 'Otto Carrow', 'Ivy Bellamy'])
 })
 
+test('what was left of one patient shows in full before the next is written, and a date of birth can be taken back', async ({
+  openAs,
+  sandbox,
+}) => {
+  const page = await openAs('amelia', '/patients/new')
+  const name = page.getByTestId('input:first_name')
+  await name.fill('Vera')
+  await page.getByTestId('action:toggle-expand(top)').click()
+  await page.getByTestId('input:label').fill('MRN')
+  await page.getByTestId('input:value').fill('7745218')
+  await page.getByTestId('action:toggle-expand(top)').click()
+  await page.getByTestId(/^item-msg-group\|.*7B/).click()
+  await expect(name).toHaveCount(0)
+  await page.goBack()
+  await expect(name).toHaveValue('Vera')
+  await expect(page.getByTestId('input:value')).toBeVisible()
+  await page.getByTestId('action:reset').click()
+  await answerPrompt(page, 'Discard')
+
+  await name.fill('Otto')
+  await page.getByLabel('day').fill('1')
+  await page.getByTestId('action:submit').click()
+  await expect(page.getByText('Invalid date of birth')).toBeVisible()
+  await page.getByLabel('day').fill('')
+  await page.getByTestId('action:submit').click()
+  await expect(page).toHaveURL(/\/patients\/[0-9a-f-]{36}/)
+  const otto = [...sandbox.world.patients.values()].find(({ card }) => card.first_name === 'Otto')!
+  expect(otto.card).toMatchObject({ dob: null, identifiers: [] })
+})
+
 test('the case of one patient never goes out about another', async ({ openAs }) => {
   const page = await openAs('amelia', '/cases/new')
   const subject = page.getByTestId('input:subject')

@@ -36,7 +36,7 @@ function splitProfile({
     known: given({ title_name, first_name, last_name, profession, specialty }) as Partial<KnownUser>,
     details: given({ about: about ?? undefined, country }),
     own: given({
-      mobile_phone_obj: mobile_phone_obj && normalise(mobile_phone_obj),
+      mobile_phone_obj: mobile_phone_obj?.number ? normalise(mobile_phone_obj) : mobile_phone_obj,
       post_code,
       license_number,
     }),
