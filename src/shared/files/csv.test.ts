@@ -24,11 +24,11 @@ it.each([
   expect(() => encodeURIComponent(csvText(['A'], [[cell]]))).not.toThrow()
 })
 
-it('keeps headings with commas in their column, and a table without rows', () => {
+it('quotes a heading with a comma, and writes a table without rows', () => {
   expect(csvText(['IDF: Name, first', 'B'], [])).toBe('"IDF: Name, first",B\n')
 })
 
-it('writes times on the 24-hour clock, and how long something took', () => {
+it('writes times on the 24-hour clock, and durations in words', () => {
   const created = new Date(2026, 2, 3, 14, 5, 9).getTime()
   expect(csvTime(created)).toBe('2026/03/03 14:05:09')
   expect(csvDuration(created, created + 59 * 60_000 + 40_000)).toBe('1 hour')

@@ -1,26 +1,27 @@
 import { formatDuration, formatter, makeDatetimeStringSimple } from '@/core/dates'
 import { saveText } from './save-text'
 
-/** A cell of a table that people open in a spreadsheet: `quoted` wraps a text in quotes even where it could do without. */
+/** A cell of a CSV table. `quoted` puts a text in quotes even where CSV doesn't need them. */
 export type Cell = string | number | boolean | null | undefined | { quoted: unknown }
 
 export interface Table {
-  /** Of the file, without ".csv". */
+  /** File name without ".csv". */
   name: string
   header: string[]
   rows: Cell[][]
 }
 
-/** A text in quotes; nothing stays an empty cell. */
+/** Puts a value in quotes; null and undefined give an empty cell. */
 export const quoted = (value: unknown): Cell => ((value ?? null) === null ? '' : { quoted: value })
 
 const beginsLikeFormula = /^[=+\-@\t\r]/
-/** Without an operator between the figures there is nothing to calculate. */
+/** A sign followed by digits without an operator is no formula. */
 const numberOrPhone = /^[+-][\d\s().,]+$/
 
 /**
- * A text as the spreadsheet has to show it. Anybody may write a name or a subject that begins like a formula:
- * an apostrophe keeps it a text. A text that was cut within an emoji could not be written into an address.
+ * Gives the text of a cell. Users can enter names and subjects that begin like a formula: an apostrophe makes
+ * spreadsheets show them as text. Half surrogate pairs are replaced because `encodeURIComponent` throws on
+ * them.
  */
 function harmless(value: unknown): string {
   const text = String(value).replace(/\p{Surrogate}/gu, '\uFFFD')
@@ -43,13 +44,16 @@ export const csvText = (header: string[], rows: Cell[][]): string =>
 
 export const csvTime = formatter('yyyy/MM/dd HH:mm:ss')
 
-/** How long it took from one time to a later one, if that has come. */
+/** Time between two timestamps; empty if there is no second one. */
 export const csvDuration = (from: number, to: number | null | undefined): string =>
   to ? formatDuration(to - from) : ''
 
-/** The moment of the export, at the end of its file's name. */
+/** Time of the export, for the end of the file name. */
 export const csvStamp = () => makeDatetimeStringSimple(Date.now())
 
-/** Saves a table on the device. Without a mark at its beginning, Excel reads "µg" as "Âµg"; other programs trip over it. */
+/**
+ * Saves a table on the device. Excel needs the byte order mark to read "µg" correctly; other programs may not
+ * accept it.
+ */
 export const saveCsv = ({ name, header, rows }: Table, isForExcel = false): Promise<void> =>
   saveText((isForExcel ? '\uFEFF' : '') + csvText(header, rows), 'text/csv', `${name}.csv`)

@@ -40,7 +40,7 @@ test.each<[what: string, keys: string[], events: string[], isOpen: boolean]>([
   expect(!!player()).toBe(isOpen)
 })
 
-test('the page waits only for a video that there is', async () => {
+test('the loading indicator appears only for an existing video', async () => {
   const { loading, tell, props } = await setUp('film', 'film')
   vi.spyOn(HTMLMediaElement.prototype, 'play').mockResolvedValue()
   expect(loading).toHaveBeenLastCalledWith('video-preview', true)

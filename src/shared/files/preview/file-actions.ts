@@ -16,7 +16,7 @@ export async function downloadFile(root: Root, { src, name }: StoredFile): Promi
   }
 }
 
-/** Pins a file for everybody who shares it, or unpins it. */
+/** Pins a file for all users who share it, or unpins it. */
 export async function togglePin(root: Root, file: StoredFile, msgId?: number): Promise<void> {
   const { bucket, file_uid, pinned } = file
   root.succeeded(await (pinned ? root.fileUnpin(bucket!, file_uid) : root.filePin(bucket!, file_uid, msgId)))

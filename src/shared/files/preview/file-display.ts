@@ -4,7 +4,7 @@ import { plainFileName } from '@/core/text'
 /** A file as the server describes it, alone or attached to something. */
 export type StoredFile = Partial<FileObj> & { note?: string | null }
 
-/** What lists, previews and thumbnails draw. */
+/** What lists, previews and thumbnails need to show a file. */
 export interface DisplayFile {
   mime: string
   meta: { width: number; height: number; format?: string; [other: string]: unknown }
@@ -14,17 +14,17 @@ export interface DisplayFile {
   canPreview: boolean
   canPreviewImg: boolean
   canPlayAudio: boolean
-  /** An icon stands for it. */
+  /** The file is shown as the icon of its type. */
   isFileIcon: boolean
-  /** Where the server keeps it. */
+  /** Path of the file on the server. */
   src?: string
-  /** Where its small picture is, or the file type whose icon stands for it. */
+  /** Path of the thumbnail, or the file type whose icon is shown instead. */
   srcThumb?: string
 }
 
 export type FileType = keyof typeof fileTypes | 'blank'
 
-/** By extension or format; the first that knows it decides. */
+/** Extensions and formats of each file type; the first match counts. */
 export const fileTypes = {
   document: 'doc docx xls xlsx ppt pptx odp odt ods rtf epub abw csv'.split(' '),
   pdf: ['pdf'],
@@ -39,7 +39,7 @@ export const mimeAliases: Record<string, string> = {
   'application/vnd.android.package-archive': 'application/apk',
 }
 
-/** What nobody may upload. */
+/** Types that users cannot upload. */
 export const forbiddenMime = [
   'application/octet-stream',
   'application/zip',
@@ -82,7 +82,7 @@ export function getFileType(file: {
   return types.find(([, words]) => isNamed(words))?.[0] ?? 'blank'
 }
 
-/** Pictures larger than this, in both directions, are shown by their small picture. */
+/** GIF and BMP pictures larger than this in both directions (px) are not loaded in full for lists. */
 const largeSide = 1024
 
 export function displayFileObj<F extends StoredFile>(
@@ -103,7 +103,7 @@ export function displayFileObj<F extends StoredFile>(
   let srcThumb = src && `${src}/thumb`
   if (!canPreviewImg || ['tiff', 'heif'].includes(fileFormat)) srcThumb = fileType
   if (isLargeBmp) srcThumb = 'image'
-  // The small picture of a GIF stands still: unless it is large, the file itself is shown.
+  // The thumbnail of a GIF is not animated, so the file itself is shown unless it is large.
   else if (['gif', 'bmp'].includes(fileFormat) && !isLarge) srcThumb = src
 
   return {

@@ -14,8 +14,8 @@ const sharedObserver = () =>
   ))
 
 /**
- * Turns true, for good, when the element comes near to what is on the screen. Nobody watches for it where it would make
- * no difference: thousands of watched elements slow down every frame.
+ * Becomes true, for good, when the element comes near the visible area. If `matters` gives false it is true
+ * at once and the element is not observed, because thousands of observed elements slow down every frame.
  */
 export function useInSight(element: Ref<Element | null>, matters: () => boolean): Readonly<Ref<boolean>> {
   const isInSight = ref(!matters())

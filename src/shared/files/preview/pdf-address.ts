@@ -1,13 +1,13 @@
 import { isApiHostOf } from '@/core/api-hosts'
 import { storedFileAddress } from '@/core/file-address'
 
-/** Where the viewer page shows a stored PDF; `path` is where the server keeps it. */
+/** Address of the viewer page for a stored PDF; `path` is the path of the file on the server. */
 export const pdfViewerPath = (path: string, apiHost: string): string =>
   `/pdf/viewer.html?raw=${path}:::${apiHost}#pagemode=none`
 
 /**
- * The file that the viewer page is asked for. Anybody can write such an address, and the session
- * goes along with the request: it must lead to a stored file on a server of the host's own.
+ * Gives the address of the PDF that the viewer page has to show. Only stored files on the host's own servers
+ * are accepted, because the request carries the session token and any website can link to the viewer page.
  */
 export function requestedPdf(query: string, host: string): string | undefined {
   const [path, apiHost] = /[?&]raw=([^&]*)/.exec(query)?.[1]?.split(':::') ?? []

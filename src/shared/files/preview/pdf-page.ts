@@ -29,7 +29,7 @@ function tell(text: string, action: string, act: () => void) {
   notice.replaceChildren(text, button)
 }
 
-/** The file itself; the session travels in a header and stands nowhere else. */
+/** Loads the PDF. The session token is sent in a header and is never part of an address. */
 async function fetchPdf(address: string, token: string): Promise<Blob> {
   const response = await fetchKept(address, { headers: { 'x-auth-token': token } })
   if (!response.ok) throw new Error('The file could not be loaded')
@@ -61,12 +61,12 @@ function createViewer() {
   find('zoom-out').onclick = () => viewer.decreaseScale()
   new TouchManager({
     container,
-    // The library's types know nothing of its handlers.
+    // The types of the library lack this handler.
     onPinching: ((origin: number[], before: number, now: number) =>
       viewer.updateScale({ scaleFactor: now / before, origin, drawingDelay: 400 })) as never,
     signal: new AbortController().signal,
   })
-  // A page that fits the width goes on fitting it when the phone is turned.
+  // Fits the page to the window again when the phone is turned, unless the user has zoomed.
   window.addEventListener('resize', () => {
     if (viewer.currentScaleValue === 'auto') viewer.currentScaleValue = 'auto'
     viewer.update()

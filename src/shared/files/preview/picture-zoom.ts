@@ -2,24 +2,24 @@ import { Gesture } from '@use-gesture/vanilla'
 import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { clickGap } from '@/core/document-root'
 
-/** The click that ends a movement comes right after it. */
+/** How long `dragging` stays true after a drag (ms), because the browser then sends a click. */
 const settling = 50
 
-/** Below this a picture snaps back to its size. */
+/** A picture with a smaller scale returns to its original size. */
 const smallestZoom = 1.1
 
-/** Enlarges and moves a picture, with buttons, clicks and fingers. */
+/** Zooms and moves a picture with buttons, clicks and touch gestures. */
 export function usePictureZoom(
   picture: () => HTMLElement | undefined,
-  /** Hears of what fingers and the mouse did. */
+  /** Called after each gesture, to log it. */
   tell: (action: string, event: Event) => void,
 ) {
   const scale = ref(1)
   /** The point that stays in its place while the picture grows, in percent of the picture. */
   const origin = shallowRef([50, 50])
-  /** Pixels of the picture. */
+  /** Offset in pixels of the picture. */
   const translate = shallowRef([0, 0])
-  /** Also for a moment after the movement. */
+  /** True until shortly after the movement, so that the click at its end does not zoom. */
   const dragging = ref(false)
   const pinching = ref(false)
 
@@ -48,7 +48,7 @@ export function usePictureZoom(
   const zoomIn = () => setScale(scale.value * 1.5)
   const zoomOut = () => setScale(Math.max(1, scale.value * 0.5))
 
-  /** The place that is pressed stays where it is. */
+  /** Makes a point of the screen the centre of the next zoom. */
   function aim(x: number, y: number) {
     const { left, top, width, height } = picture()!.getBoundingClientRect()
     translate.value = [0, 0]

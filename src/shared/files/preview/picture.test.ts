@@ -15,7 +15,7 @@ const Thumbnail = defineComponent({
   },
 })
 
-test('a picture that comes late does not replace a newer one', async () => {
+test('a late answer does not replace a newer picture', async () => {
   const answers: Record<string, (src: string) => void> = {}
   vi.mocked(getImg).mockImplementation(
     (url) => new Promise((resolve) => (answers[url.split('?')[1]!] = resolve)),
@@ -36,7 +36,7 @@ test('a picture that comes late does not replace a newer one', async () => {
   expect(element.querySelector('img')!.src).toBe('blob:new')
 })
 
-test('a missing picture is not asked for again by each new thumbnail', async () => {
+test('a missing picture is not requested again by each new thumbnail', async () => {
   vi.mocked(getImg).mockReset().mockRejectedValue(new Error('404'))
   for (let drawn = 0; drawn < 3; drawn++) {
     const { app, element } = mount(Thumbnail, { uid: 'nobody', hash: null })
@@ -46,7 +46,7 @@ test('a missing picture is not asked for again by each new thumbnail', async () 
   expect(getImg).toHaveBeenCalledOnce()
 })
 
-test('only pictures that were lost with the line are asked for again on the next one', async () => {
+test('after a reconnect only the pictures that failed without an answer are requested again', async () => {
   const failures: Record<string, string> = {
     lost: 'Failed to fetch',
     away: '502: Bad Gateway',
@@ -64,7 +64,7 @@ test('only pictures that were lost with the line are asked for again on the next
   expect(getImg).toHaveBeenCalledTimes(2)
 })
 
-test('a picture is asked for once, when its version is known', async () => {
+test('a picture is requested once, when its version is known', async () => {
   vi.mocked(getImg).mockReset().mockResolvedValue('blob:tom')
   const { element, props } = mount(Thumbnail, { uid: 'tom', hash: undefined as string | undefined })
   await new Promise((resolve) => setTimeout(resolve, 100))

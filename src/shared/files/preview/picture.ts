@@ -7,32 +7,35 @@ import { colorsOf, getImg, placeholderGen, whiteFigure } from '../../people/avat
 export interface PictureOf {
   type: PictureType
   uid: string
-  /** Changes with the picture; missing until the record is there. */
+  /** Changes with the picture; undefined until the record is loaded. */
   hash: string | null | undefined
 }
 
 interface Answer {
   url: string
-  /** Missing when the picture could not be had. */
+  /** Undefined if the picture could not be loaded. */
   src?: string
-  /** The server was away, which says nothing about the picture. */
+  /** The server could not answer, so the picture may exist. */
   isLost?: boolean
   time: number
 }
 
-/** By type and uid, for all thumbnails of the page; each follows its own entry only. */
+/** Answers by "type/uid", shared by all thumbnails of the page. */
 const answers = shallowReactive(new Map<string, Answer>())
-/** The address that was asked for last: a picture that comes late must not replace a newer one. */
+/** The last requested address of each picture, so that a late answer does not replace a newer picture. */
 const newest = new Map<string, string>()
 const waiting = new Set<string>()
 
-/** Another thumbnail has got an answer already. */
+/** Whether another thumbnail has already requested this picture and got an answer. */
 export const isPictureKnown = (type: PictureType, uid: string | undefined): boolean =>
   answers.has(`${type}/${uid}`)
 
-/** A missing picture is not asked for again with each letter that the user types into a list's filter. */
+/**
+ * How long a missing picture is not requested again (ms). Otherwise each letter typed into the filter of a
+ * list would request it.
+ */
 const retryAfter = 60_000
-/** Starting hundreds of requests at once would hold up the page. */
+/** Limits parallel requests, because hundreds at once would block the page. */
 const mostWorkers = 12
 let workers = 0
 
@@ -41,14 +44,14 @@ const nextPaint = () => new Promise((resolve) => requestAnimationFrame(() => set
 async function work(): Promise<void> {
   if (workers === mostWorkers) return
   workers++
-  // The browser draws the names first.
+  // Lets the browser draw the names first.
   await nextPaint()
   for (const subject of waiting) {
     waiting.delete(subject)
     const url = newest.get(subject)!
     const answer = await getImg(url, 'force-cache').then(
       (src) => ({ src }),
-      // A refusal begins with its status.
+      // The message of a refusal begins with the HTTP status.
       ({ message }: Error) => ({ isLost: !/^[24]/.test(message) }),
     )
     if (url === newest.get(subject)) answers.set(subject, { url, ...answer, time: Date.now() })
@@ -64,7 +67,10 @@ function load(subject: string, url: string): void {
   void work()
 }
 
-/** The record of somebody who has left may never come; the server may have the picture all the same. */
+/**
+ * How long to wait for the record, which has the version of the picture (ms). The server may have a picture
+ * of a user who has left, but no record.
+ */
 const recordPatience = 3000
 
 function loadAgain(isMeant: (subject: string, answer: Answer) => unknown) {
@@ -82,7 +88,7 @@ const followPictures = perRoot((root) => {
   return true
 })
 
-/** The ground of the place shows, in the colour of the theme. */
+/** Transparent, so that the background of the theme shows. */
 const loading = { src: placeholderGen(1, 1, 'none'), background: undefined }
 
 const figures = {
@@ -97,7 +103,10 @@ function standIn({ type, uid }: PictureOf) {
   return { src: figures[type], background: `linear-gradient(${direction}, ${colorsOf(uid).join()})` }
 }
 
-/** The picture of a person, a group, a team or an organisation, with stand-ins until it is `wanted` and there. */
+/**
+ * Gives the picture of a user, a group, a team or an organisation, or a placeholder until it is `wanted` and
+ * loaded.
+ */
 export function usePicture(of: () => PictureOf | undefined, wanted: () => boolean = () => true) {
   const root = useRoot()
   followPictures(root)

@@ -6,16 +6,19 @@ export interface PreviewFile extends DisplayFile {
   name?: string | null
   /** Who uploaded it, as message text. */
   uploader?: string
-  /** What is shown is not the whole file. */
+  /** The preview is not the whole file. */
   noPreviewThumb?: boolean
 }
 
 const isViewable = ({ mime }: PreviewFile) => mime.includes('image/') || mime === 'application/pdf'
 
-/** What the gallery leafs through. A file that is opened alone is always among it, if only to be downloaded. */
+/**
+ * Gives the files that the gallery shows. A single file is always included, so that the user can at least
+ * download it.
+ */
 export const viewableFiles = <F extends PreviewFile>(files: F[]): F[] =>
   files.length === 1 ? files : files.filter(isViewable)
 
-/** "docx" says more than the official name of that format. */
+/** Gives the extension ("docx") instead of the long official names that begin with "vnd.". */
 export const formatName = ({ fileFormat, name }: Pick<PreviewFile, 'fileFormat' | 'name'>): string =>
   (fileFormat.startsWith('vnd.') && name?.split('.').at(-1)) || fileFormat

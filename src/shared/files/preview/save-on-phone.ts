@@ -2,7 +2,7 @@ import { formatter } from '@/core/dates'
 import type { PhoneShell } from '@/core/phone-shell'
 import { asDataUrl } from '@/core/data-url'
 
-/** A multiple of three: the base64 texts of the pieces join into that of the whole. */
+/** A multiple of three bytes, so that the base64 texts of the pieces can be joined. */
 const pieceSize = 3 * 128 * 1024
 
 const stampOf = formatter('yyyyMMdd_HHmm')

@@ -5,7 +5,7 @@ import SecureImg from './SecureImg.vue'
 
 const settle = () => new Promise((resolve) => setTimeout(resolve))
 
-/** Files arrive when the test says so. */
+/** Mounts a picture; the test answers its requests through `answers`. */
 function draw(src: string) {
   const answers = new Map<string, { resolve(file: Blob): void; reject(failure: Error): void }>()
   const authFetchBlob = vi.fn(
@@ -18,7 +18,7 @@ function draw(src: string) {
   return { ...mounted, answers, authFetchBlob, onLoaded, shown }
 }
 
-test('a picture never stands under the name of another one', async () => {
+test('a late answer is ignored, and a failed picture loads after a reconnect', async () => {
   const { root, props, answers, onLoaded, shown } = draw('ward/first')
   expect(shown()).toContain('0 0 640 480')
   props.src = 'ward/second'

@@ -4,8 +4,8 @@ import { useRoot } from '@/core/root'
 import { useLatestRequest } from '../../forms/latest-request'
 
 /**
- * A file of the server as an address that this page can show. It lasts until another file is
- * asked for or the component is gone: a page that is open all day must not collect them.
+ * Loads files of the server and gives an object URL for the latest one. The URL is released when another file
+ * is requested or the component is unmounted, because it keeps the file in memory.
  */
 export function useStoredFile() {
   const root = useRoot()
@@ -15,14 +15,14 @@ export function useStoredFile() {
   function release() {
     const old = url.value
     url.value = undefined
-    // The preview still fades away with the picture in it, and the browser may just begin a download.
+    // A closing preview still shows the picture while it fades out, and a download may be about to start.
     if (old) setTimeout(() => URL.revokeObjectURL(old), 1000)
   }
   onScopeDispose(release)
 
   /**
-   * Gives the address, or nothing when another file was asked for meanwhile. The type is what the
-   * page takes the file for, whatever its uploader said.
+   * Gives the URL, or undefined if another file was requested meanwhile. `type` replaces the type that the
+   * uploader's device has given.
    */
   async function load(path: string, type?: string): Promise<string | undefined> {
     release()

@@ -3,10 +3,10 @@ import { Prompt } from '../../dialogs/prompt'
 import { modals } from '../../store/modals'
 import { mount, unguarded } from '../../test-mount'
 import FileUpload from './FileUpload.vue'
-// Its dialog is loaded by then.
+// Loads the lazy dialog before the tests.
 import './UploadDialog.vue'
 
-/** The dialog in a conversation; the server refuses some files, the conversation may refuse all. */
+/** Mounts the upload dialog. The server refuses the files in `refused`; `onUpload` can refuse all. */
 function setUp({ appType = 'web' } = {}) {
   const refused = new Set<string>()
   const sent: string[] = []
@@ -57,7 +57,7 @@ function setUp({ appType = 'web' } = {}) {
     async press(label: string) {
       const button = () =>
         [...dialog()!.querySelectorAll('button')].find((known) => known.textContent?.trim() === label)
-      // What became of the last upload stands there for a second.
+      // The button shows the result of the last upload for a second.
       await vi.waitFor(() => expect(button()?.disabled).toBe(false), 2000)
       button()!.click()
     },
@@ -66,7 +66,7 @@ function setUp({ appType = 'web' } = {}) {
 
 const files = (...names: string[]) => names.map((name) => expect.objectContaining({ file_uid: name }))
 
-test('after a failure nothing is sent until the rest is there or given up, and nothing twice', async () => {
+test('after a failure the files wait for a retry or "Send Anyway", and none is uploaded twice', async () => {
   const { refused, sent, onUpload, dialog, drop, press } = setUp()
   refused.add('b.pdf')
   await drop('a.pdf', 'b.pdf', 'c.pdf')
@@ -76,7 +76,7 @@ test('after a failure nothing is sent until the rest is there or given up, and n
   expect(onUpload).not.toHaveBeenCalled()
 
   refused.clear()
-  // The conversation doesn't take them: they stay, and are not stored again.
+  // The conversation refuses the files: they stay in the dialog and are not uploaded again.
   onUpload.mockResolvedValueOnce(false)
   await press('Upload')
   await vi.waitFor(() => expect(onUpload).toHaveBeenCalledOnce())
@@ -93,7 +93,7 @@ test('after a failure nothing is sent until the rest is there or given up, and n
   expect(onUpload).toHaveBeenLastCalledWith({ files: files('a.pdf'), note: null })
 })
 
-test('what is added during an upload waits, and what is broken off is not sent', async () => {
+test('files added during an upload wait for the next one, and a cancelled upload is not sent', async () => {
   const { sent, toasts, onUpload, onClose, dialog, drop, press } = setUp()
   await drop('a.pdf')
   let take = (_isTaken: boolean) => {}
@@ -116,7 +116,7 @@ test('what is added during an upload waits, and what is broken off is not sent',
   expect(toasts).toEqual(['Upload cancelled'])
 })
 
-test('whoever leaves while it is being sent is asked nothing, and gets a refused note back', async () => {
+test('closing the dialog while files are sent asks nothing, and gives back a refused note', async () => {
   const { toasts, onUpload, dialog, drop, press } = setUp()
   await drop('a.pdf')
   const note = dialog()!.querySelector('textarea')!

@@ -1,4 +1,6 @@
-/** How a picture lies under a round frame: its centre as seen from the frame's, and its scale. */
+/**
+ * Position of a picture under a round frame: the offset between their centres (px), and the picture's scale.
+ */
 export interface Crop {
   x: number
   y: number
@@ -14,7 +16,7 @@ interface PictureSize {
 export const leastScale = ({ width, height }: PictureSize, frame: number): number =>
   frame / Math.min(width, height)
 
-/** The nearest place at which the picture covers the frame. */
+/** Gives the nearest position at which the picture covers the frame. */
 export function keepCovered({ x, y, scale }: Crop, picture: PictureSize, frame: number): Crop {
   const covering = Math.max(scale, leastScale(picture, frame))
   const within = (place: number, length: number) => {
@@ -24,7 +26,7 @@ export function keepCovered({ x, y, scale }: Crop, picture: PictureSize, frame: 
   return { x: within(x, picture.width), y: within(y, picture.height), scale: covering }
 }
 
-/** Draws it on a square whose centre is that of the frame. */
+/** Draws the picture on a square canvas that has the frame in its centre. */
 export function drawCrop(canvas: HTMLCanvasElement, picture: HTMLImageElement, { x, y, scale }: Crop) {
   const context = canvas.getContext('2d')!
   const [width, height] = [picture.width * scale, picture.height * scale]
@@ -39,7 +41,7 @@ export function drawCrop(canvas: HTMLCanvasElement, picture: HTMLImageElement, {
   return context
 }
 
-/** Pales what lies outside the frame. */
+/** Fades the area outside the frame. */
 export function veilAround(context: CanvasRenderingContext2D, frame: number, isDark: boolean): void {
   const { width, height } = context.canvas
   const circle = new Path2D()
@@ -52,12 +54,12 @@ export function veilAround(context: CanvasRenderingContext2D, frame: number, isD
   context.stroke(circle)
 }
 
-/** The square around the frame, as a JPEG. */
+/** Gives the square around the frame as a JPEG data URL. */
 export function cropPicture(picture: HTMLImageElement, crop: Crop, frame: number): string {
   const canvas = document.createElement('canvas')
   canvas.width = canvas.height = frame
   const context = canvas.getContext('2d')!
-  // Where a picture is transparent.
+  // Transparent areas become white.
   context.fillStyle = '#fff'
   context.fillRect(0, 0, frame, frame)
   drawCrop(canvas, picture, crop)

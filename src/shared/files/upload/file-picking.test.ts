@@ -11,7 +11,7 @@ afterEach(() => {
 const file = (name: string, content = 'abc') => new File([content], name, { type: 'text/plain' })
 const holder = (...files: File[]) => ({ files }) as unknown as HTMLInputElement
 
-test('chosen files keep their order, an empty one spoils them all', async () => {
+test('chosen files keep their order, and an empty one rejects them all', async () => {
   const picked = await getFile(holder(file('a.txt', 'a'.repeat(1e6)), file('b.txt')))
   expect(picked.map(({ name, byteSize }) => [name, byteSize])).toEqual([
     ['a.txt', 1e6],
@@ -21,7 +21,7 @@ test('chosen files keep their order, an empty one spoils them all', async () => 
   await expect(getFile(holder(file('a.txt'), file('empty.txt', '')))).rejects.toThrow('INVALID_FILE')
 })
 
-test("the browser's dialog gives what was chosen", async () => {
+test("the browser's dialog gives the chosen files", async () => {
   const opened = vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(() => {})
   const picking = getFile({ multi: true }, { deviceFile: true })
   await vi.waitFor(() => expect(opened).toHaveBeenCalled())
@@ -37,7 +37,7 @@ function phone(files: Partial<PhoneFiles>) {
   window.phoneShell = { files: shell } as unknown as typeof window.phoneShell
 }
 
-test('a phone gives documents of a known kind and a fair size', async () => {
+test('a phone gives only documents of a supported type and size', async () => {
   const document = (name: string, mime: string, size = 1000) => ({ name, mime, size, path: name })
   phone({
     chooseDocument: async () => [

@@ -12,7 +12,7 @@ export interface PickedFile {
 }
 
 export interface PickRequest {
-  /** On a phone the person is asked when it is missing. */
+  /** On a phone the user is asked if it is missing. */
   source?: 'camera' | 'photos' | 'pdf' | null
   multi?: boolean
   /** The most pictures from a phone's library. */
@@ -40,7 +40,7 @@ async function read(file: File, { resize }: ReadOptions): Promise<PickedFile> {
   return { name: plainFileName(file.name), dataURI: await fitTo(resize, content), byteSize: file.size }
 }
 
-/** What turns out to be no file, such as a folder that was dropped, gives no list. */
+/** Reads one file. Gives an error for an unreadable one, such as a dropped folder. */
 export async function readFile(
   file: File,
   options: ReadOptions = {},
@@ -66,7 +66,7 @@ const chooser = document.createElement('input')
 chooser.type = 'file'
 chooser.hidden = true
 
-/** Whoever closes the browser's dialog gives no answer. */
+/** Never settles if the user cancels the file dialog. */
 const pickInBrowser = (request: PickRequest) =>
   new Promise<PickedFile[]>((resolve) => {
     chooser.value = ''
@@ -79,7 +79,7 @@ const pickInBrowser = (request: PickRequest) =>
     chooser.click()
   })
 
-/** Lets the person choose files, or reads those that are handed over. */
+/** Lets the user choose files, or reads the given ones. */
 export function getFile(file: File, options?: PickOptions): ReturnType<typeof readFile>
 export function getFile(what: FileHolder | PickRequest, options?: PickOptions): Promise<PickedFile[]>
 export async function getFile(what: File | FileHolder | PickRequest, options: PickOptions = {}) {

@@ -8,7 +8,7 @@ import { forgetFiles } from './kept-files'
 
 const stored = (name: string) => ({ file_uid: name, name, mime: 'application/pdf' }) as FileObj
 
-/** A form with an attachment from before; the server refuses some files. */
+/** Mounts a form with one earlier attachment; the server refuses the files in `refused`. */
 function setUp(goesOn = false, draftKey?: string) {
   const refused = new Set<string>()
   const sent: string[] = []
@@ -37,7 +37,7 @@ function setUp(goesOn = false, draftKey?: string) {
 
 const names = (files: FileObj[]) => files.map(({ name }) => name)
 
-test('a form gets all its attachments, and another try sends only what is missing', async () => {
+test('a form gets all its attachments, and a retry uploads only the missing ones', async () => {
   const { refused, sent, limits, area, add } = setUp()
   await add('gas.pdf', 'ecg.pdf', 'too many.pdf')
   refused.add('ecg.pdf')
@@ -75,7 +75,7 @@ test.each([
   expect([error, names(files)]).toEqual(expected)
 })
 
-test('what is attached to a draft waits when its form is left, until it has been sent', async () => {
+test('the files of a draft are kept when the user leaves the form, until the draft is sent', async () => {
   persist.user = 'amelia'
   const { app, add } = setUp(true, 'caseDraft')
   await add('gas.pdf')

@@ -5,13 +5,17 @@ import { persist } from '@/core/persist'
 import type { Root } from '@/core/root'
 import type { UploadEntry } from './upload-list'
 
-/** Files are too big for the browser's store: those of a draft wait in the page, for as long as it lives. */
+/**
+ * Files of drafts by draft key. They are kept in memory because they are too big for the browser's storage.
+ */
 const kept = new Map<string | undefined, Ref<UploadEntry[]>>()
 
-/** A user who signs out leaves no photo of a patient in the page. */
+/** Deletes the files when the user signs out, because they can be photos of patients. */
 const clearAtEnd = perRoot((root) => root.when(root, 'logout-intent', () => kept.clear()))
 
-/** The files of a form, also after its user has looked at another screen. `draft` is the key of its words. */
+/**
+ * Gives the files of a draft, also after the user has left the form. `draft` is the storage key of its text.
+ */
 export function filesOf(root: Root, draft: string): Ref<UploadEntry[]> {
   clearAtEnd(root)
   const key = persist.user.fullKey(draft)
@@ -20,7 +24,7 @@ export function filesOf(root: Root, draft: string): Ref<UploadEntry[]> {
   return files
 }
 
-/** The next form under this key begins without files. One that is sending them still has them. */
+/** Lets the next form of this draft begin without files. A form that is still uploading keeps its list. */
 export const forgetFiles = (draft: string): unknown => kept.delete(persist.user.fullKey(draft))
 
 export const hasKeptFiles = (): boolean => [...kept.values()].some((files) => files.value.length)

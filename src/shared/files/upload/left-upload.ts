@@ -11,7 +11,10 @@ const uploading = once<{ whose: string; key: number }, null, never>({
   missing: (_, { whose }) => `The files for <b>${processHtmlTags(whose)}</b> did not arrive.`,
 })
 
-/** The files go to their place only when all are stored: when the page ends sooner, the next one tells the user. */
+/**
+ * Runs an upload. If the page is closed before it ends, the next page tells the user that the files did not
+ * arrive.
+ */
 export const uploadFor = <R extends Envelope>(
   root: Root,
   whose: string | null | undefined,

@@ -50,12 +50,14 @@ async function describe({ name, dataURI }: PhoneFile, { resize }: PickRequest): 
   return {
     name: isPdf ? name || 'document.pdf' : 'mobile_file_upload.jpg',
     dataURI: content,
-    // Four characters carry three bytes.
+    // Four characters of base64 hold three bytes.
     byteSize: 0.75 * content.length,
   }
 }
 
-/** Picks with the phone's own camera, library or documents. Whoever refuses the permission gives no answer. */
+/**
+ * Picks with the phone's own camera, library or documents. Never settles if the user refuses the permission.
+ */
 export async function pickOnPhone(
   phone: PhoneFiles,
   request: PickRequest,

@@ -3,7 +3,7 @@ export interface Size {
   height?: number
 }
 
-/** Makes a picture fit the width, or else the height. Gives a JPEG. */
+/** Scales a picture down to the width, or to the height if it is narrower. Gives a JPEG data URL. */
 export async function resizeImage(dataURI: string, width = 200, height = 200): Promise<string> {
   const picture = new Image()
   picture.src = dataURI
@@ -17,6 +17,6 @@ export async function resizeImage(dataURI: string, width = 200, height = 200): P
   return canvas.toDataURL('image/jpeg', 0.5)
 }
 
-/** The picture as it is when no size is asked for. */
+/** Resizes a picture, or gives it unchanged if there is no size. */
 export const fitTo = async (size: Size | undefined, dataURI: string): Promise<string> =>
   size ? resizeImage(dataURI, size.width, size.height) : dataURI

@@ -6,29 +6,29 @@ import { forbiddenMime, mimeAliases } from '../preview/file-display'
 import type { PickedFile } from './file-picking'
 import { getFile } from './file-picking'
 
-/** A picked file on its way into a bucket, or one that the server has had before. */
+/** A picked file to upload, or one that was attached earlier. */
 export interface UploadEntry extends PickedFile {
   id: number
   mime: string
   status: 'LOAD' | 'SUCCESS' | 'FAIL' | null
-  /** The file as the server keeps it. */
+  /** The record of the stored file. */
   uploaded?: FileObj
-  /** It was there before anything was picked. */
+  /** The file was attached earlier. */
   isKept?: boolean
   error?: string
 }
 
-/** Where files go that are uploaded in a dialog. */
+/** Props of the upload dialog. */
 export interface UploadProps {
-  /** Receives the files. */
+  /** Storage area on the server for the files. */
   bucket: string
-  /** Whom or what the files are for, by name. */
+  /** Name of the person or thing that the files are for. */
   whose?: string | null
-  /** Stands above the files. */
+  /** Text above the files. */
   displaytext?: string
   filelimit?: number
   noteDisabled?: boolean
-  /** Takes the stored files. It is awaited: when it gives false, they stay here for another try. */
+  /** Takes the stored files. If it gives or resolves to false, they stay in the dialog for another try. */
   onUpload?: (result: { files: FileObj[]; note: string | null }) => unknown
 }
 
@@ -44,23 +44,22 @@ export function detectMime(dataURI: string): string {
   return mimeAliases[mime] ?? mime
 }
 
-/** What is said of files that did not arrive. */
 export const failedUploads = (count: number): string => `${count} upload${count > 1 ? 's' : ''} failed`
 
-/** The files that somebody gathers and then uploads together. */
+/** The files that the user collects and then uploads together. */
 export function useUploadList(filelimit: () => number, files = ref<UploadEntry[]>([])) {
   const root = useRoot()
   const isApp = root.config.buildInfo.appType === 'app'
 
   const limit = computed(() => Math.min(Math.trunc(filelimit()), isApp ? mostInPhoneApp : Infinity))
   const isFull = computed(() => files.value.length >= limit.value)
-  /** Follows the number of files. */
+  /** Shown after the number of files. */
   const countText = computed(() =>
     limit.value > 1 ? `of ${limit.value} maximum files added` : 'files added',
   )
 
   let running: AbortController | undefined
-  /** Nobody may believe that a file has arrived whose upload was broken off. */
+  /** Cancels the running uploads and tells the user. */
   function abort() {
     const isCut = files.value.some(({ status }) => status === 'LOAD')
     if (isCut) root.$toaster.warn('Upload cancelled', { keepAlive: true })
@@ -69,7 +68,7 @@ export function useUploadList(filelimit: () => number, files = ref<UploadEntry[]
 
   const refuse = () => root.$toaster.error('File type not supported')
 
-  /** Nobody may believe that everything goes that they have chosen. */
+  /** Number of files that were not added because the list was full. */
   let leftOut = 0
   function tellLeftOut() {
     const files = leftOut > 1 ? `${leftOut} files were` : 'One file was'
@@ -99,7 +98,7 @@ export function useUploadList(filelimit: () => number, files = ref<UploadEntry[]
   const pick = (source: FileSource = 'photos') =>
     take(getFile({ source, multi: limit.value > 1, limit: limit.value }, { deviceFile: isApp }))
 
-  /** Takes what was dropped or pasted, as far as there is room for it. */
+  /** Adds dropped or pasted files up to the limit. */
   async function addFiles(given: File[]) {
     for (const file of given) {
       if (isFull.value) leftOut++
@@ -118,14 +117,14 @@ export function useUploadList(filelimit: () => number, files = ref<UploadEntry[]
     Object.assign(file, { uploaded: data, error, status: error ? 'FAIL' : 'SUCCESS' })
   }
 
-  /** Uploads what is not stored yet. */
+  /** Uploads the files that are not stored yet. */
   async function upload(bucket: string) {
     const { signal } = (running = new AbortController())
     const waiting = files.value.filter(({ status }) => status !== 'SUCCESS')
     await Promise.all(waiting.map((file) => send(file, bucket, signal)))
   }
 
-  /** Lists files that the server has already before those that were picked. */
+  /** Puts the files that were attached earlier before the picked ones. */
   function keep(records: FileObj[]) {
     const kept = records.map((uploaded): UploadEntry => {
       const { name, mime } = uploaded
