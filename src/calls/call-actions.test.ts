@@ -27,14 +27,14 @@ test.each([
     'a join',
     { 'rtc-start-call': { data: { callUid: 'a' } }, 'rtc-join-call': { error: 'The call is full' } },
   ],
-])('after %s that was refused, no later call is taken up', async (_, answers) => {
+])('after %s that was refused, the page takes up no later call', async (_, answers) => {
   const { root, toasts } = testRoot({ slices: [_rtc], answers, members: { userObj } })
   await startCall(root, 'msg_group:ward')
   expect(toasts.map(([kind]) => kind)).toEqual(['show', 'response'])
   expect(callLink.startedCall).toBe(false)
 })
 
-test('a call whose answers are lost is joined all the same', async () => {
+test('a call is joined although the answers to start and join were lost', async () => {
   const { root, toasts } = testRoot({
     slices: [_rtc],
     answers: {
@@ -52,7 +52,7 @@ test('a call whose answers are lost is joined all the same', async () => {
   expect(callLink).toMatchObject({ startedCall: true, callUid: 'a' })
 })
 
-test('two quick presses start one call, although nobody has heard of it yet', async () => {
+test('two quick presses start one call', async () => {
   let join!: (reply: object) => void
   const { root, sent } = testRoot({
     slices: [_rtc],
@@ -70,7 +70,7 @@ test('two quick presses start one call, although nobody has heard of it yet', as
   expect(sent.map(({ name }) => name)).toEqual(['rtc-start-call', 'rtc-join-call'])
 })
 
-test('a call whose answer does not come keeps nobody from calling somebody else', async () => {
+test('a start without an answer blocks a second start of the same call, but not of another', async () => {
   const { root, sent } = testRoot({
     slices: [_rtc],
     answers: { 'rtc-start-call': () => new Promise(() => {}) },
@@ -81,7 +81,7 @@ test('a call whose answer does not come keeps nobody from calling somebody else'
   expect(sent.map(({ data }) => (data as { uid?: string }).uid)).toEqual(['icu', 'theatre'])
 })
 
-test('joining a call leaves the one before, but never the same', async () => {
+test('joining a call leaves the previous call, but not when it is the same call', async () => {
   const { root, sent } = testRoot({
     slices: [_rtc],
     answers: { 'rtc-join-call': { data: {} } },

@@ -19,7 +19,7 @@ function checkSupported({ buildInfo, $toaster }: Root): boolean {
   return isSupported
 }
 
-/** Where the user has asked for a call and is not in it yet. */
+/** The targets of the calls that are being started. */
 const starting = new Set<string>()
 
 /** `target` is the kind, the uid and, in cases, the kind of case: "msg_group:<uid>:case". */
@@ -41,13 +41,13 @@ export async function startCall(root: Root, target: string): Promise<void> {
   }
 }
 
-/** A call whose answer was lost rings at the others all the same. */
+/** Finds the call that the server has started although its answer was lost. */
 async function findCall(root: Root, uid: string): Promise<string | undefined> {
   await syncCalls(root)
   return root.rtcCalls.find((call) => call.uid === uid)?.callUid
 }
 
-/** The user leaves the call that they are in. */
+/** Joins a call, and leaves the one that the user is in. */
 export async function joinCall(root: Root, callUid: string): Promise<void> {
   if (root.currentCall?.callUid === callUid) return rejoinCall(root)
   if (!checkSupported(root)) return
@@ -56,13 +56,13 @@ export async function joinCall(root: Root, callUid: string): Promise<void> {
   const isHere = stayAt(root)
   const isWanted = () => isHere() && callLink.startedCall && callLink.callUid === callUid
   let reply = await root.rtcJoinCall(callUid)
-  // The others may see the user there already; to ask twice does no harm.
+  // The server may have received the first request; joining twice does no harm.
   if (isLostReply(reply) && isWanted()) reply = await root.rtcJoinCall(callUid)
   const isIn = isLostReply(reply) && root.currentCall?.callUid === callUid
   if (isWanted() && !isIn && !root.succeeded(reply)) resetCallLink()
 }
 
-/** The user is in the call already, but another page holds it, or none. */
+/** Moves the call that the user is in to this page, from another page or from none. */
 export function rejoinCall(root: Root): void {
   if (callLink.startedCall || !checkSupported(root)) return
   const { callUid } = root.currentCall!
@@ -77,7 +77,7 @@ async function syncCalls(root: Root): Promise<Envelope> {
   return {}
 }
 
-/** Takes up the call that the user is in already as the page opens, but none that comes later. */
+/** Takes up the call that the user is already in when the page opens, but no later call. */
 export async function takeUpCall(root: Root): Promise<void> {
   if (!root.succeeded(await syncCalls(root))) return
   const { callUid } = root.currentCall ?? {}

@@ -5,16 +5,16 @@ export type CallView = 'tile' | 'full-screen'
 interface CallLinkState {
   /** "tile" is the small movable view. */
   callView: CallView
-  /** This page takes the user's call up, or holds it; another page or device may do so instead. */
+  /** Whether this page joins or holds the user's call, rather than another page or device. */
   startedCall: boolean
-  /** The one call that is meant. Later calls may have the same uid; its beginning tells them apart. */
+  /** The call of this page. Later calls may have the same uid; `initTime` tells them apart. */
   callUid?: string
   initTime?: number | null
-  /** The user's other pages are letting go of the call, and this one must not. */
+  /** Whether this page has just asked all pages of the user to drop the call, and ignores that itself. */
   isRejoining: boolean
-  /** Where the small view was put; else it stands at its starting place. */
+  /** Where the user has moved the small view; unset for its initial place. */
   position?: { x: number; y: number }
-  /** The next call is a pretended one. Set by hand in the developer tools. */
+  /** Whether the next call is simulated. Set by hand in the developer tools. */
   developMode: boolean
 }
 
@@ -27,7 +27,7 @@ const idle = {
   position: undefined,
 } as const
 
-/** What the page knows of its call, also while nothing of the call window is loaded. */
+/** The state of this page's call, available before the code of the call window is loaded. */
 export const callLink = reactive<CallLinkState>({ ...idle, developMode: false })
 
 export const resetCallLink = () => Object.assign(callLink, idle)

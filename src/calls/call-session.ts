@@ -21,29 +21,29 @@ export interface CallParticipant extends Participant {
   userObj: KnownUser
 }
 
-/** The devices as the settings of the calls store them, for every user of the browser. */
+/** The devices that the call settings store, shared by all users of the browser. */
 export interface CallDevices {
   video: string | null
   audioInput: string | null
   audioOutput: string | null
 }
 
-/** The media side of the call that this page holds; everything in the call window shares it. */
+/** The media of the call that this page holds, shared by all components of the call window. */
 export interface CallSession {
   call: ComputedRef<CallObj | null>
   /** Set once the server lets this page in. */
   room: ShallowRef<VideoRoom | undefined>
-  /** One entry a person; nobody before the room is joined. */
+  /** One entry for each person; empty before the room is joined. */
   participants: ShallowRef<CallParticipant[]>
   local: ComputedRef<CallParticipant | undefined>
-  /** Whoever shares a screen. */
+  /** The participant who shares a screen. */
   sharer: ComputedRef<CallParticipant | undefined>
-  /** Whoever speaks, else the first. */
+  /** The participant who speaks, otherwise the first. */
   preview: ComputedRef<CallParticipant | undefined>
   tiles: ReturnType<typeof useTileChoice>
-  /** Counts the changes of the devices that the browser offers. */
+  /** Incremented when the devices that the browser offers change. */
   deviceChanges: Ref<number>
-  /** Switches the microphone off for a while; the answer switches on again what was on, unless the user chose otherwise. */
+  /** Mutes the microphone. The returned function restores it, unless the user has switched it since. */
   hush(): () => void
   toggleAudio(): void
   toggleVideo(): void
@@ -88,10 +88,10 @@ const soundRefused = ({ $toaster }: MainRoot, playSound: () => void) =>
     ],
   })
 
-/** The user's other pages let go of the call a moment after this one has asked them to. */
+/** How long the user's other pages may take to drop the call after this page has asked them to (ms). */
 const rejoinGrace = 5000
 
-/** A person who is there twice, for example after a reload, shows once: as on this page, or as the later entry. */
+/** Gives one entry per person (a reload may leave two): the local one, otherwise the latest. */
 function oneEach(entries: Participant[]): Participant[] {
   const people = new Map<string, Participant>()
   for (const entry of entries) {
@@ -101,7 +101,7 @@ function oneEach(entries: Participant[]): Participant[] {
   return [...people.values()]
 }
 
-/** The user has answered on two devices at once: they would hear themselves, and the later one goes on alone. */
+/** Whether the user has joined on another device since. Only that one keeps the call, to prevent an echo. */
 const isTakenOver = (entries: Participant[]) => {
   const own = entries.find((entry) => entry.local)
   return entries.some(
@@ -112,7 +112,7 @@ const isTakenOver = (entries: Participant[]) => {
   )
 }
 
-/** Joins the call's room with the life of the component, and leaves it with it. */
+/** Joins the room of the call, and leaves it when the component is unmounted. */
 export function provideCallSession(callUid: string): CallSession {
   const root = useRoot<MainRoot>()
   const pretended = callLink.developMode && developCall()
@@ -140,7 +140,7 @@ export function provideCallSession(callUid: string): CallSession {
     }))
   }
 
-  /** Whoever the server still counted in could begin no other call, nor could their colleagues. */
+  /** Leaves the call on the server, too: otherwise the user and their colleagues could start no other. */
   function fail(failure: unknown) {
     if (life.signal.aborted) return
     leaveCall(root)
@@ -188,7 +188,7 @@ export function provideCallSession(callUid: string): CallSession {
       setTimeout(() => {
         if (life.signal.aborted) return
         callLink.isRejoining = false
-        // One that had not opened its call yet did not hear of it.
+        // A page that was still joining has missed the request to drop the call.
         update()
       }, rejoinGrace)
       const { video, audioInput, audioOutput } = storedDevices()
@@ -202,7 +202,7 @@ export function provideCallSession(callUid: string): CallSession {
 
   holdCall(new Promise((resolve) => life.signal.addEventListener('abort', resolve)))
 
-  /** The page goes: the user is no longer in the call. */
+  /** Leaves the call when the page is closed. */
   const handleUnload = () => root.rtcLeaveCall(callUid)
   addEventListener('pagehide', handleUnload, { signal: life.signal })
   if (root.isMicrosoftTeams) {

@@ -1,4 +1,3 @@
-/** The file of a sound of the calls. */
 export const soundPath = (name: string) => `/sounds/zozi_call_${name}.wav`
 
 export function playSound(name: 'user_enters' | 'user_leaves'): void {

@@ -7,7 +7,7 @@ test.each([
   [2, 600],
   [3, 565],
   [40, 359],
-])('%i tiles in 1200 × 636 pixels are at most %i wide', (count, width) =>
+])('%i tiles in 1200 × 636 pixels are at most %i pixels wide', (count, width) =>
   expect(getOptimalWidth(360, count, { width: 1200, height: 636 })).toBe(width),
 )
 

@@ -3,7 +3,7 @@ import type { CallObj } from '@/core/records/calls'
 import type { KnownUser } from '@/core/records/people'
 import type { CallParticipant } from './call-session'
 
-/** A call without a server, in which the layout can be tried with any number of people. */
+/** A simulated call without a server, to try the layout with any number of participants. */
 export const developCall = (): CallObj => ({
   callUid: 'develop',
   callType: 'Develop',

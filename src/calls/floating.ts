@@ -10,16 +10,16 @@ interface Point {
 
 const margin = 16
 const friction = 0.9
-/** How much of the way back inside it goes in a frame. */
+/** The part of the way back into the window that the card moves in each frame. */
 const pull = 0.2
 
-/** The place where the small view appears: below the top bar, at the right edge of the app. */
+/** The initial place of the small view: below the top bar, at the right edge of the app. */
 function home(): Point {
   const { right } = document.querySelector('#app')!.getBoundingClientRect()
   return { x: right - 400, y: 160 }
 }
 
-/** Lets the user push the card about the page; it glides on, and comes back from beyond the edges. */
+/** Lets the user drag the card. On release it glides on, and returns into the window if it has left it. */
 export function useFloating(card: Readonly<ShallowRef<HTMLElement | null>>) {
   let grip: Point | undefined
   let speed: Point = { x: 0, y: 0 }
@@ -72,7 +72,7 @@ export function useFloating(card: Readonly<ShallowRef<HTMLElement | null>>) {
     else glide()
   }
 
-  // "Show Call" takes the position away.
+  // "Show Call" clears the position.
   watch(
     () => !callLink.position,
     (isLost) => isLost && settle(),

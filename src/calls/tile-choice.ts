@@ -2,12 +2,12 @@ import type { Ref } from 'vue'
 import { computed, ref, watch } from 'vue'
 import type { CallParticipant } from './call-session'
 
-/** Stands for the shared screen where else a person's `user_name` stands. */
+/** Denotes the shared screen where other tiles have the `user_name` of their participant. */
 export const screenTile = 'screen'
 
 const bumpPause = 4000
 
-/** Which tile is large, and in which order the others stand. */
+/** Keeps which tile is large, and the order of the others. */
 export function useTileChoice(
   participants: Readonly<Ref<CallParticipant[]>>,
   sharer: Readonly<Ref<CallParticipant | undefined>>,
@@ -16,7 +16,7 @@ export function useTileChoice(
   const order = ref<string[]>([])
   let lastBump = 0
 
-  /** A shared screen is large unless somebody was chosen since. */
+  /** The large tile: the participant that the user has chosen, otherwise the shared screen. */
   const focus = computed(() => {
     const isThere = participants.value.some((entry) => entry.user_name === chosen.value)
     const isOnlyTile = participants.value.length === 1 && !sharer.value
@@ -43,7 +43,7 @@ export function useTileChoice(
       if (chosen.value) order.value = [...others(name), name]
     },
     clearFocus: () => (chosen.value = undefined),
-    /** Who speaks comes to the front, one at a time. */
+    /** Moves a participant who speaks to the front, at most once in `bumpPause`. */
     bump(name: string) {
       if (Date.now() - lastBump < bumpPause) return
       lastBump = Date.now()

@@ -10,7 +10,7 @@ const FOCUS_TOP_BOTTOM_RATIO = 0.6
 const searchLimit = 5000
 
 function fits(tileWidth: number, count: number, { width, height }: Size): boolean {
-  // A tile that is too wide leaves the first row empty.
+  // Counts a row for each tile that is wider than the room, and an empty first row.
   const rows = tileWidth > width ? count + 1 : Math.ceil(count / Math.floor(width / tileWidth))
   return (rows * tileWidth) / DEFAULT_TILE_RATIO <= height
 }
@@ -23,12 +23,12 @@ export function getOptimalWidth(minimum: number, count: number, room: Size): num
 
 export interface FocusLayout {
   view: 'side-to-side' | 'top-to-bottom'
-  /** Of the focused tile. */
+  /** The width of the focused tile. */
   width: number
   maxHeight: number
 }
 
-/** Puts the focused tile beside the others or above them, whichever fills its place better. */
+/** Places the focused tile beside the others or above them, whichever fills its area better. */
 export function focusLayout(
   { width, height }: Size,
   ratio: number,

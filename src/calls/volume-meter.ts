@@ -1,16 +1,16 @@
 const blockSize = 2048
 
-/** 0 for silence to 35 for full scale; above 2 somebody speaks. */
+/** Gives the loudness from 0 (silence) to 35 (full scale). Values above 2 count as speech. */
 export function loudness(samples: Float32Array): number {
   let sum = 0
   for (const sample of samples) sum += Math.abs(sample)
   return Math.floor(35 * Math.sqrt(sum / samples.length))
 }
 
-/** Browsers allow few of them, so that all meters share one. */
+/** The audio context of all meters, because browsers allow only a few contexts. */
 let shared: { context: AudioContext; users: number } | undefined
 
-/** Reports every change of the loudness of a track; the answer ends it. */
+/** Reports every change of the loudness of a track, until the returned function is called. */
 export function volumeMeter(track: MediaStreamTrack, report: (level: number) => void): () => void {
   const own = (shared ??= { context: new AudioContext(), users: 0 })
   const { context } = own
@@ -18,7 +18,7 @@ export function volumeMeter(track: MediaStreamTrack, report: (level: number) => 
   const analyser = new AnalyserNode(context, { fftSize: blockSize })
   source.connect(analyser)
   own.users++
-  // It may be older than the first touch of the page.
+  // The browser suspends a context that was created before the user has pressed anything on the page.
   void context.resume()
   const samples = new Float32Array(blockSize)
   let last = 0

@@ -5,11 +5,11 @@ import { soundPath } from './call-sounds'
 const MUSICVOLUME = 0.15
 const startsAfter = 30_000
 
-/** Music for whoever waits alone, with the microphone off meanwhile; the phone app has none. */
+/** Plays music while the user is alone in the call, with the microphone off. Only in the web app. */
 export function useWaitingMusic(hush: () => () => void) {
   const root = useRoot()
   const isPlaying = ref(false)
-  /** There is music to stop or go on with. */
+  /** Whether to show the button that pauses and resumes the music. */
   const isOffered = ref(false)
   let audio: HTMLAudioElement | undefined
   let speakAgain: (() => void) | undefined
@@ -46,7 +46,7 @@ export function useWaitingMusic(hush: () => () => void) {
     if (root.buildInfo.appType === 'web') timer ??= setTimeout(start, startsAfter)
   }
 
-  /** Somebody has come. */
+  /** Ends the music and switches the microphone on again, because another participant has joined. */
   function stop() {
     speakAgain?.()
     speakAgain = undefined

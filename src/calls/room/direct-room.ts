@@ -4,7 +4,7 @@ import type { PeerLink } from './peer-link'
 import { RoomLine } from './room-line'
 import { VideoRoom } from './video-room'
 
-/** Every page sends its picture and sound to every other itself; the server only brings them together. */
+/** A room in which the pages send video and sound directly to each other. The server only relays signals. */
 export class DirectRoom extends VideoRoom {
   private line?: RoomLine<ToRoom, FromRoom>
 
@@ -40,7 +40,7 @@ export class DirectRoom extends VideoRoom {
       }
     } else if (message.type === 'joined') {
       const { peer } = message
-      // They call now: what this page has begun meanwhile did not reach them.
+      // A new participant calls the others. A call that this page has begun meanwhile did not reach them.
       if (this.arrive(peer) || this.links.get(peer.user_id)!.isCalling) this.linkTo(peer)
     } else if (message.type === 'left') {
       this.depart(message.from)
@@ -55,9 +55,9 @@ export class DirectRoom extends VideoRoom {
 
   private takeSignal(link: PeerLink, signal: PeerSignal) {
     const isNew = 'description' in signal && signal.isNew && link.isUsed
-    // Both have begun, and theirs is the older beginning: they will answer this page's.
+    // Both sides have begun a call. The other side's is older, and it will answer the one of this page.
     if (isNew && link.isCalling) return
-    // The tracks come with the first description.
+    // Reports the change, because the tracks arrive with the first description.
     void (isNew ? this.linkTo(link.peer) : link).receive(signal).then(this.events.changed, this.events.error)
   }
 }

@@ -4,7 +4,7 @@ import type { PeerLink } from './peer-link'
 import { RoomLine } from './room-line'
 import { VideoRoom } from './video-room'
 
-/** Milliseconds after a broken line in which the room may be missing: a server that restarts gets its rooms again. */
+/** How long the room may be missing after a lost connection (ms): a restarted server restores its rooms. */
 const roomReturnsWithin = 30_000
 
 /** "janus+wss://media.hospital.example/?room=1234" */
@@ -12,11 +12,11 @@ export const janusScheme = 'janus+'
 
 interface Publisher {
   id: number
-  /** What the participants tell of themselves. */
+  /** The participant's own entry (`RoomPeer`) as JSON. */
   display?: string
 }
 
-/** What the video room of the server says; each event has some of it. */
+/** The data of the server's video room plugin; each event has some of the fields. */
 interface RoomNews extends Partial<Publisher> {
   publishers?: Publisher[]
   participants?: (Publisher & { publisher: boolean })[]
@@ -39,8 +39,8 @@ interface FromJanus {
 type ToJanus = { janus: string; session_id?: number; handle_id?: number } & Record<string, unknown>
 
 /**
- * A room of the media server Janus. Each page sends its picture and sound once, and the server hands them on.
- * There is one connection for what is sent, and one for each of the others.
+ * A room of the media server Janus. Each page sends its video and sound once, and the server forwards them.
+ * The page has one connection to send, and one to receive from each other participant.
  */
 export class JanusRoom extends VideoRoom {
   private readonly answers = new Map<string, (answer: FromJanus) => void>()
@@ -50,9 +50,9 @@ export class JanusRoom extends VideoRoom {
   private session?: number
   private sender?: { handle: number; link: PeerLink }
   private privateId?: number
-  /** When the line broke, until this page is in the room again. */
+  /** When the connection was lost; unset once this page is in the room again. */
   private lostAt?: number
-  /** The `user_id` by the number under which somebody sends. */
+  /** The `user_id` of each participant by the id of their feed. */
   private readonly feeds = new Map<number, string>()
 
   protected connect(): void {
@@ -128,7 +128,7 @@ export class JanusRoom extends VideoRoom {
     this.answers.clear()
     const isStillKnown = this.session && (await this.ask({ janus: 'claim' }).catch(() => undefined))
     if (isStillKnown && this.sender) return this.catchUp(this.sender)
-    // Another line may break before there is a new one.
+    // Cleared first, because the connection may be lost again before the new session exists.
     this.sender?.link.close()
     this.sender = undefined
     this.session = undefined
@@ -150,7 +150,7 @@ export class JanusRoom extends VideoRoom {
     await this.send(handle)
   }
 
-  /** Most connections go on; what the others and this page did meanwhile was not heard. */
+  /** Exchanges the changes missed while the connection was lost. Media connections that work are kept. */
   private async catchUp({ handle, link }: { handle: number; link: PeerLink }) {
     if (link.state !== 'connected') await link.restart()
     await this.tell(handle, { request: 'configure', display: this.display() })
@@ -169,7 +169,7 @@ export class JanusRoom extends VideoRoom {
   private async send(handle: number) {
     const link = this.makeLink(this.ownEntry(), {
       ownTracks: this.media.tracks,
-      // What was switched meanwhile comes along.
+      // Includes the current state, because the user may have switched a device since joining.
       send: this.signals(handle, { request: 'configure', display: this.display() }, ({ jsep }) => {
         if (jsep) void link.receive({ description: jsep }).catch(this.events.error)
       }),
@@ -178,7 +178,7 @@ export class JanusRoom extends VideoRoom {
     await link.call()
   }
 
-  /** Hands on what a connection has to say to the server. */
+  /** Gives a function that sends the signals of a media connection to the server. */
   private signals(handle: number, body: object, answered?: (answer: FromJanus) => void) {
     return (signal: PeerSignal) => {
       if ('candidate' in signal)
@@ -203,7 +203,7 @@ export class JanusRoom extends VideoRoom {
     const handle = await this.attach()
     const detach = () =>
       this.line.send({ janus: 'detach', session_id: this.session, handle_id: handle, transaction: uuid() })
-    // They have gone, or come back under another number.
+    // The participant has left, or has returned with another feed.
     if (!this.feeds.has(feed)) return detach()
     const link = this.makeLink(peer, {
       ownTracks: {},
@@ -220,14 +220,14 @@ export class JanusRoom extends VideoRoom {
       private_id: this.privateId,
       streams: [{ feed }],
     })
-    // Another connection may have taken its place.
+    // A newer connection to the participant has replaced this one.
     if (this.links.get(link.peer.user_id) !== link) return
     await link.receive({ description: jsep! })
     this.events.changed()
   }
 
   private receive(message: FromJanus) {
-    // The true answer follows.
+    // "ack" only confirms the receipt; the answer follows.
     if (message.janus === 'ack') return
     const answer = this.answers.get(message.transaction ?? '')
     if (answer) {
@@ -246,7 +246,7 @@ export class JanusRoom extends VideoRoom {
     const gone = Number(leaving ?? unpublished)
     const userId = this.feeds.get(gone)
     this.feeds.delete(gone)
-    // They may be back already under another number.
+    // The participant may have returned already with another feed.
     if (userId && ![...this.feeds.values()].includes(userId)) this.depart(userId)
     const link = id && display && this.links.get(this.feeds.get(id) ?? '')
     if (link) Object.assign(link.peer, readDisplay({ id, display }))
@@ -259,7 +259,7 @@ function readDisplay({ id, display }: Publisher): RoomPeer {
   try {
     return { ...nobody, ...(JSON.parse(display ?? '') as Partial<RoomPeer>) }
   } catch {
-    // Somebody who joined with another program.
+    // Participants who joined with another program have a plain name.
     return { ...nobody, user_name: display ?? '' }
   }
 }

@@ -1,6 +1,6 @@
 import type { RoomMedia } from '@/core/protocol/video-room'
 
-/** What a participant sends: voice, camera and screen. */
+/** A medium that a participant sends: voice, camera or screen. */
 export type Line = keyof RoomMedia
 export const lines: readonly Line[] = ['audio', 'video', 'screen']
 
@@ -9,7 +9,7 @@ export interface ChosenDevices {
   video?: string | null
 }
 
-/** Each page sends its picture to everybody else itself, so that it stays of moderate size. */
+/** Moderate, because each page may send its video to every other participant itself. */
 const pictureSize = { width: { ideal: 960 }, height: { ideal: 540 } }
 
 /** The page's own microphone, camera and screen. */
@@ -20,18 +20,18 @@ export class LocalMedia {
 
   constructor(private readonly changed: (line: Line) => void) {}
 
-  /** What runs. */
+  /** Which media are on and have a track. */
   get state(): RoomMedia {
     const isOn = (line: Line) => this.wanted[line] && !!this.tracks[line]
     return { audio: isOn('audio'), video: isOn('video'), screen: isOn('screen') }
   }
 
-  /** What the user has asked for; a device needs a moment. */
+  /** Whether the user has switched the medium on, even if its device has not started yet. */
   isWanted(line: Line): boolean {
     return this.wanted[line]
   }
 
-  /** Switches on what the device has, with one question to the user. Fails when something is refused. */
+  /** Switches on microphone and camera with one permission prompt. Rejects if one of them is refused. */
   async start(): Promise<void> {
     const kinds = (await navigator.mediaDevices.enumerateDevices()).map(({ kind }) => kind)
     this.wanted.audio = kinds.includes('audioinput')
@@ -43,19 +43,19 @@ export class LocalMedia {
       for (const track of stream.getTracks()) this.take(track.kind as Line, track)
     } catch (failure) {
       this.wanted.video = false
-      // A refused camera leaves the voice.
+      // Tries the microphone alone, because only the camera may have been refused.
       await this.turn('audio', this.wanted.audio).catch(() => {})
       throw failure
     }
   }
 
   async turn(line: Line, isOn: boolean): Promise<void> {
-    // The browser asks which screen for each press.
+    // Otherwise the browser would ask for a screen again at each press.
     if (line === 'screen' && isOn && this.wanted.screen) return
     this.wanted[line] = isOn
     const track = this.tracks[line]
     if (track && line === 'audio') {
-      // The microphone stays open, so that no first word is lost.
+      // The microphone stays open, because opening it again would cut off the first word.
       track.enabled = isOn
       this.changed(line)
     } else if (!isOn) {
@@ -65,7 +65,7 @@ export class LocalMedia {
     }
   }
 
-  /** What is on changes over at once; the rest is used when it is next switched on. */
+  /** Sets the devices. Media that are on change over at once, the others when they are next switched on. */
   async choose(devices: ChosenDevices): Promise<void> {
     for (const line of ['audio', 'video'] as const) {
       const wanted = devices[line]
@@ -108,17 +108,17 @@ export class LocalMedia {
       })
     } catch (failure) {
       if ((failure as Error).name !== 'OverconstrainedError') throw failure
-      // A chosen device that is gone gives way to another.
+      // The chosen device is missing: uses the default devices.
       this.chosen = {}
       return this.capture(wanted)
     }
   }
 
   private take(line: Line, track: MediaStreamTrack) {
-    // It was switched off again meanwhile.
+    // The user has switched it off again, or another track has arrived first.
     if (!this.wanted[line] || this.tracks[line]) return track.stop()
     this.tracks[line] = track
-    // Unplugged, or ended by the browser's own button.
+    // The device was unplugged, or the user has pressed the browser's own button.
     track.onended = () => this.tracks[line] === track && this.drop(line)
     this.changed(line)
   }

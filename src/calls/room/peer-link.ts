@@ -2,27 +2,27 @@ import type { PeerSignal, RoomPeer } from '@/core/protocol/video-room'
 import type { Line } from './local-media'
 import { lines } from './local-media'
 
-/** "blocked": no way was found for a while; it may still come. */
+/** "blocked": not connected for longer than `patience`; it may still connect. */
 export type LinkState = 'connected' | 'connecting' | 'blocked'
 
-/** Milliseconds after which somebody waiting should hear that it does not work. */
+/** After this time without a connection the user is told (ms). */
 const patience = 15_000
 
 export interface LinkEnvironment {
-  /** Servers that help through firewalls. */
+  /** The STUN and TURN servers. */
   iceServers: RTCIceServer[]
   ownTracks: Partial<Record<Line, MediaStreamTrack>>
   send(signal: PeerSignal): void
-  /** The connection broke, and the other side began it; else the link mends itself. */
+  /** Called when a connection that the other side began has failed. Otherwise the link restarts it itself. */
   failed?(): void
   closed?(): void
-  /** The browser plays no sound before somebody touches the page. */
+  /** The browser plays no sound because the user has not pressed anything on the page yet. */
   soundRefused(): void
 }
 
 /**
- * The connection to one other participant, or to a server that stands between them. It has the same three
- * lines from beginning to end, so that nothing needs to be agreed anew when a camera or a screen comes or goes.
+ * The connection to one other participant, or to the media server. It always has the same three lines, so
+ * that switching a camera or a screen needs no new negotiation.
  */
 export class PeerLink {
   private readonly connection: RTCPeerConnection
@@ -52,12 +52,12 @@ export class PeerLink {
     return Date.now() - this.unconnectedSince < patience ? 'connecting' : 'blocked'
   }
 
-  /** It has begun already, so that a new beginning needs another link. */
+  /** Whether the negotiation has begun. A new one needs a new link. */
   get isUsed(): boolean {
     return this.isCaller || !!this.connection.remoteDescription
   }
 
-  /** The other side has not answered yet. */
+  /** Whether this side has called and has no answer yet. */
   get isCalling(): boolean {
     return this.isCaller && !this.connection.remoteDescription
   }
@@ -69,7 +69,7 @@ export class PeerLink {
     await this.describe(true)
   }
 
-  /** Looks for another way; what was agreed on stays. */
+  /** Looks for another network path, and keeps the negotiated media. */
   async restart(): Promise<void> {
     this.connection.restartIce()
     await this.describe()
@@ -83,24 +83,24 @@ export class PeerLink {
     await this.describe()
   }
 
-  /** The track that comes from the other side; it is silent or black while the line is not used. */
+  /** The track received from the other side; silent or black while the other side sends nothing. */
   received(line: Line): MediaStreamTrack | undefined {
     return this.connection.getTransceivers()[lines.indexOf(line)]?.receiver.track
   }
 
-  /** Sends the own track, or nothing more. */
+  /** Sends the current own track of this line, or stops sending if there is none. */
   async sendTrack(line: Line): Promise<void> {
     const sender = this.connection.getTransceivers()[lines.indexOf(line)]?.sender
     await sender?.replaceTrack(this.environment.ownTracks[line] ?? null)
   }
 
-  /** 0 to 1. */
+  /** The level of the received voice, from 0 to 1. */
   get loudness(): number {
     const [source] = this.connection.getReceivers()[0]?.getSynchronizationSources() ?? []
     return source?.audioLevel ?? 0
   }
 
-  /** Where the voice is heard; not every browser lets the page choose. */
+  /** Plays the voice on this speaker, if the browser lets the page choose one. */
   async playOn(speaker: string): Promise<void> {
     await this.voice.setSinkId?.(speaker)
   }
@@ -109,7 +109,7 @@ export class PeerLink {
     try {
       await this.voice.play()
     } catch (failure) {
-      // Otherwise the participant has gone.
+      // With any other error the participant has left.
       if ((failure as Error).name === 'NotAllowedError') this.environment.soundRefused()
     }
   }

@@ -1,20 +1,20 @@
 const retryAfter = 2000
 const pingEvery = 5000
-/** So many pings without a word from the server mean that the line is dead, whatever the socket believes. */
+/** After this many pings without any message from the server the connection counts as lost. */
 const mostUnanswered = 3
 
-/** The code of a server that wants no further try. */
+/** The close code with which the server refuses further attempts. */
 const refused = 1008
 
 interface RoomLineEvents<FromServer> {
   opened(): void
   received(message: FromServer): void
-  /** It comes back by itself. */
+  /** The connection was lost, and will be opened again. */
   lost?(): void
   refused(): void
 }
 
-/** The connection to the server of a video room. Voice and picture go on without it. */
+/** The connection to the server of a video room. Voice and video continue without it. */
 export class RoomLine<ToServer, FromServer> {
   private socket!: WebSocket
   private pinging?: ReturnType<typeof setInterval>
@@ -29,12 +29,12 @@ export class RoomLine<ToServer, FromServer> {
     this.open()
   }
 
-  /** What is sent while the line is down is lost. */
+  /** Sends a message, or drops it while there is no connection. */
   send(message: ToServer): void {
     if (this.socket.readyState === WebSocket.OPEN) this.socket.send(JSON.stringify(message))
   }
 
-  /** For another try with the server. */
+  /** Closes the connection, and opens a new one after a pause. */
   reopen(): void {
     this.lose()
   }

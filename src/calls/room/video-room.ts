@@ -6,9 +6,9 @@ import type { LinkEnvironment, LinkState } from './peer-link'
 import { PeerLink } from './peer-link'
 
 export interface Participant extends RoomPeer {
-  /** This page's own. */
+  /** Whether this is the participant of this page. */
   local: boolean
-  /** Whether anything of them arrives; nothing for the own entry. */
+  /** The state of the connection to them; unset for the local participant. */
   link?: LinkState
   audioTrack?: MediaStreamTrack
   videoTrack?: MediaStreamTrack
@@ -19,45 +19,45 @@ export interface RoomEvents {
   joined(): void
   participantJoined(): void
   participantLeft(): void
-  /** Who is there, or what they show. */
+  /** The participants or their media have changed. */
   changed(): void
   devicesChanged(): void
-  /** The `user_id` of whoever else is heard. */
+  /** Gives the `user_id` of the other participant who speaks. */
   activeSpeakerChanged(userId: string): void
-  /** No way to this person was found for a while. */
+  /** The connection to this participant is blocked. */
   unreachable(userName: string): void
-  /** The browser gives no microphone or camera. */
+  /** The page could not use the microphone or the camera. */
   devicesRefused(): void
   screenShareRefused(): void
-  /** The browser plays no sound before somebody touches the page. */
+  /** The browser plays no sound because the user has not pressed anything on the page yet. */
   soundRefused(): void
   error(failure: unknown): void
-  /** The room lets nobody in, or no longer. */
+  /** The server has refused or closed the room, or does not answer. */
   ended(reason: string): void
 }
 
 export interface RoomAddress extends MeetingPass {
   url: string
-  /** The own uid. A server that stands in for the hospital's knows it by the token. */
+  /** The uid of the user. */
   user_name: string
   ice_servers: RTCIceServer[]
 }
 
 const listenEvery = 500
-/** Quieter is no speech. */
+/** The least loudness that counts as speech. */
 const speechLevel = 0.01
-/** Milliseconds until a room that does not answer is given up. */
+/** After this time a room that does not answer is given up (ms). */
 const joinsWithin = 30_000
-/** Milliseconds that the others have to come back after the line to the room broke. */
+/** How long the other participants have to return after the connection to the room was lost (ms). */
 const returnsWithin = 15_000
 
-/** A video room as this page takes part in it. How the participants reach each other is up to the kind of room. */
+/** A video room that this page takes part in. The subclasses connect the participants. */
 export abstract class VideoRoom {
   protected readonly media: LocalMedia
   protected readonly links = new Map<string, PeerLink>()
   protected readonly life = new AbortController()
   protected me?: RoomPeer
-  /** Who has not come back since the line to the room broke, with the time of the own return. */
+  /** The participants still missing after a lost connection, with the time at which this page returned. */
   private readonly missed = new Map<string, number>()
   private linkStates = ''
   private speaker?: string
@@ -78,7 +78,7 @@ export abstract class VideoRoom {
     })
   }
 
-  /** Opens the line to the room's server, for as long as the life of the room. */
+  /** Opens the connection to the server of the room, and closes it when `life` is aborted. */
   protected abstract connect(): void
   protected abstract ownMediaChanged(line: Line): void
 
@@ -97,7 +97,7 @@ export abstract class VideoRoom {
     })
   }
 
-  /** Nothing more is heard of the room afterwards. */
+  /** Closes all connections and switches off the devices. */
   leave(): void {
     this.life.abort()
     for (const link of this.links.values()) link.close()
@@ -140,7 +140,7 @@ export abstract class VideoRoom {
 
   startScreenShare(): Promise<void> {
     return this.turn('screen', true).catch((failure: Error) => {
-      // Whoever closes the choice of screens has changed their mind.
+      // Shows no error if the user has cancelled the browser's dialog.
       if (!failure.message.includes('by user')) this.events.screenShareRefused()
     })
   }
@@ -167,12 +167,12 @@ export abstract class VideoRoom {
     await Promise.all([...this.links.values()].map((link) => link.playOn(speaker ?? '')))
   }
 
-  /** Once more, now that somebody has touched the page. */
+  /** Plays the voices again, after the user has pressed something on the page. */
   playSound(): void {
     for (const link of this.links.values()) void link.play()
   }
 
-  /** The room has let this page in, perhaps once more. */
+  /** Handles that this page has entered the room, for the first time or again after a lost connection. */
   protected welcome(me: RoomPeer, others: RoomPeer[]): void {
     const isReturn = !!this.me
     this.me = me
@@ -181,7 +181,7 @@ export abstract class VideoRoom {
     if (!isReturn) this.events.joined()
   }
 
-  /** Somebody has come, or come back: then what connects them is kept. */
+  /** Handles a participant who has come or returned. Gives whether they have no connection yet. */
   protected arrive(peer: RoomPeer): boolean {
     this.missed.delete(peer.user_id)
     const link = this.links.get(peer.user_id)
@@ -201,12 +201,12 @@ export abstract class VideoRoom {
     })
   }
 
-  /** Takes the place of an earlier connection to the same person. */
+  /** Stores the link in place of an earlier one to the same participant. */
   protected keepLink(link: PeerLink): PeerLink {
     const { user_id } = link.peer
     this.links.get(user_id)?.close()
     this.links.set(user_id, link)
-    // It may be connected before the next look, and that is news again.
+    // Otherwise `watchLinks` would report no change if the new link connects before its next check.
     this.linkStates = this.linkStates.replace(`${user_id} connected`, '')
     if (this.output) void link.playOn(this.output).catch(this.events.error)
     return link
@@ -222,7 +222,7 @@ export abstract class VideoRoom {
     this.events.changed()
   }
 
-  /** Whoever has left the room opens no microphone any more. */
+  /** Switches a medium, unless the page has left the room. */
   private async turn(line: Line, isOn: boolean) {
     if (!this.life.signal.aborted) await this.media.turn(line, isOn)
   }
@@ -246,7 +246,7 @@ export abstract class VideoRoom {
     this.events.changed()
   }
 
-  /** Whoever is loudest speaks; until somebody does, the first of the others stands for them. */
+  /** Reports the loudest participant as the speaker. Without a speaker yet, even a silent one is reported. */
   private findSpeaker() {
     const [loudest] = [...this.links.values()].sort((a, b) => b.loudness - a.loudness)
     if (!loudest) return
