@@ -14,7 +14,7 @@ test.each([
   expect(str2Color(text)).toBe(color)
 })
 
-test('callers of one picture share one request; a refused one is asked for again', async () => {
+test('callers of one picture share one request; a refused picture is requested again', async () => {
   URL.createObjectURL = () => 'blob:picture'
   const fetch = vi
     .fn()
@@ -27,13 +27,13 @@ test('callers of one picture share one request; a refused one is asked for again
   expect(fetch).toHaveBeenCalledTimes(2)
 })
 
-test('a picture without an uid can stand in an attribute', () => {
+test('a generated picture without a uid can be used in an attribute', () => {
   const picture = colorGrad('org_image')
   expect(picture).toMatch(/^data:image\/svg\+xml;utf8,<svg/)
   expect(picture).not.toContain('#')
 })
 
-test('the stored copy of a picture comes first, then the one of the server, which is stored', async () => {
+test('the stored copy of a picture comes first, then the newer one from the server', async () => {
   vi.useFakeTimers()
   URL.createObjectURL = (blob) => `blob:${(blob as Blob).size}`
   vi.stubGlobal('fetch', async (url: string) => new Response(url.startsWith('data:') ? 'old' : 'newer'))

@@ -3,7 +3,9 @@ import { asDataUrl } from '@/core/data-url'
 import { fetchKept } from '@/core/fetch-kept'
 import { safeAddress } from '@/core/file-address'
 
-/** The pictures of people, groups, teams and organisations: fetched once for each page, drawn where there is none. */
+/**
+ * Pictures of users, groups, teams and organisations: loaded once per page, and generated if there is none.
+ */
 export type PictureType = 'user_profile' | 'group_image' | 'team_image' | 'org_image'
 
 async function fetchBlob(url: string, cache: RequestCache = 'default'): Promise<Blob> {
@@ -18,7 +20,7 @@ export const blobUriFromUrl = async (url: string, cache?: RequestCache): Promise
 const knownBlobs = new Map<string, string>()
 const urlQue = new Map<string, Promise<string>>()
 
-/** The picture as a local address; callers that ask for the same one share one request. */
+/** Gives a picture as an object URL. Callers that ask for the same one share one request. */
 export function getImg(url: string, cache?: RequestCache): Promise<string> {
   const known = knownBlobs.get(url)
   if (known) return Promise.resolve(known)
@@ -36,7 +38,7 @@ export function getImg(url: string, cache?: RequestCache): Promise<string> {
 }
 
 interface PictureHandlers {
-  /** Up to three times: from memory, from the stored copy, from the server. */
+  /** Called up to three times: with the picture from memory, the stored copy, and the one from the server. */
   onload(picture: string, uid: string): void
   onerror?(error: unknown): void
 }
@@ -51,7 +53,7 @@ interface CachedPicture {
 
 const urlCache = new Map<string, CachedPicture>()
 
-/** Loads a picture through the copy that the browser keeps across pages. */
+/** Loads a picture from the copy in the browser's storage, then from the server. */
 export function loadImg(
   type: PictureType,
   uid: string,
@@ -104,7 +106,7 @@ export function loadImg(
   }, 500)
 }
 
-/** The colour that a text always gets. */
+/** Derives a colour from a text; the same text always gives the same colour. */
 export function str2Color(text: string): string {
   let hash = 0n
   for (let i = 0; i < text.length; i++) {
@@ -149,7 +151,7 @@ export const colorsOf = (uid?: string | null): [from: string, to: string] => [
   str2Color((uid || noUid).slice(19)),
 ]
 
-/** The picture of a person, group, team or organisation that has none. */
+/** Generates the picture of a user, group, team or organisation that has none. */
 export function colorGrad(type: PictureType | 'blank', uid?: string | null, colors?: string[]): string {
   const figure = figures[type.split('_')[0]!]
   if (!figure) return svg(200, 200, '')
@@ -162,7 +164,10 @@ export function colorGrad(type: PictureType | 'blank', uid?: string | null, colo
   )
 }
 
-/** The white figure of such a picture alone: lists draw the colours behind it, and all rows share this one. */
+/**
+ * Gives only the white figure of a generated picture. Lists draw the colours behind it, so that all rows
+ * share one image.
+ */
 export const whiteFigure = (type: PictureType): string =>
   svg(200, 200, `<path fill="#fff" fill-rule="evenodd" d="${figures[type.split('_')[0]!]!.shape}"/>`)
 

@@ -1,6 +1,6 @@
 import { persist } from '@/core/persist'
 
-/** The cards that the user folds: closed ones that begin open, and opened ones that begin closed. */
+/** Cards whose state the user has changed: `c` are collapsed ones, `e` expanded ones. */
 interface FoldedCards {
   c: string[]
   e: string[]
@@ -14,7 +14,7 @@ export function isCardCollapsed(card: string, initCollapsed: boolean): boolean {
   return initCollapsed ? !e.includes(card) : c.includes(card)
 }
 
-/** Only what differs from a card's beginning is kept. */
+/** Stores the state of a card only if it differs from the initial one. */
 export function rememberCard(card: string, initCollapsed: boolean, isCollapsed: boolean): void {
   const cards = stored()
   const list = initCollapsed ? 'e' : 'c'

@@ -18,12 +18,14 @@ interface RoleChange {
   /** What they have the role in: "team", "organisation". */
   what: string
   people(): Member[]
-  /** How many run it now. */
+  /** Current number of admins. */
   admins: number
   change(): Promise<Outcome>
 }
 
-/** Asks before somebody comes to run a team or an organisation, or no longer does. One admin has to remain. */
+/**
+ * Asks the user to confirm a change of role in a team or an organisation. The last admin cannot step down.
+ */
 export async function requestChangeRole(
   root: Root,
   { member, role, what, people, admins, change }: RoleChange,

@@ -5,11 +5,11 @@ import { useSubmit } from '../forms/submit'
 
 type Person = Pick<KnownUser, 'user_uid'>
 
-/** What is done with a contact or a group of contacts. `panItemKey` names the row whose actions are open. */
+/** Actions on a contact or a group of contacts. `panItemKey` names the row whose actions are open. */
 export function useContactsActions(panItemKey?: Ref<string | number | null | undefined>) {
   const root = useRoot()
   const { submit } = useSubmit(undefined, { inParallel: true })
-  /** The last one pressed: nobody is led to a conversation with somebody else. */
+  /** The contact pressed last; only the conversation with this one is opened. */
   let wanted: Person | ContactGroup | undefined
 
   const closeRow = () => {

@@ -5,7 +5,7 @@ import { processHtmlTags } from '@/core/text'
 
 type NamedPosition = OrgPosition & { org_name: string }
 
-/** A person as the screens show them. */
+/** A user with the texts that the screens show. */
 export interface ExtendedUser extends Omit<KnownUser, 'location' | 'profession' | 'specialty'> {
   readonly isContact: boolean
   /** Markup; the names in it are escaped. */
@@ -14,7 +14,7 @@ export interface ExtendedUser extends Omit<KnownUser, 'location' | 'profession' 
   profession: string
   specialty: string
   professionSpecialty: string
-  /** Only there when a position is asked for; the primary one comes first. */
+  /** Empty unless a position is asked for; the primary one comes first. */
   orgPositions: NamedPosition[]
   orgPosition?: NamedPosition
 }

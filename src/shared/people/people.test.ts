@@ -45,7 +45,7 @@ test.each<[string, string, object, string[]]>([
   expect(text().includes('amelia@')).toBe(uid === amelia)
 })
 
-test('a long text about a person is cut until all is asked for', async () => {
+test('a long text about a user is cut until the viewer expands it', async () => {
   const about = 'x'.repeat(150)
   const { element, text } = await drawProfile(tom, {}, { about, country: 'AU' })
   expect(text()).toContain('Australia')
@@ -60,7 +60,7 @@ beforeEach(() => (persist.user = 'amelia'))
 test.each([
   [false, 'c'],
   [true, 'e'],
-])('a card is remembered where it differs from its beginning (folded: %s)', async (initCollapsed, list) => {
+])('a card stores its state if it differs from the initial one (collapsed: %s)', async (initCollapsed, list) => {
   const draw = () => mount(OverviewTemplate, { collapsible: 'messages', initCollapsed }).element
   const isFolded = (card: Element) => !!card.querySelector('.overview--collapsed')
   const card = draw()
@@ -77,7 +77,7 @@ test.each([
   [7, '2 more locations'],
   [6, '1 more location'],
   [5, ''],
-])('of %i places five are shown', (count, more) => {
+])('five of %i locations are shown', (count, more) => {
   const locations = Array.from({ length: count }, (_, index) => ({ label: `Ward ${index}` }))
   const { element } = mount(LocationsList, { locations, limit: 5 })
   expect(element.querySelectorAll('li')).toHaveLength(5)

@@ -7,7 +7,9 @@ interface Place {
   level: string
 }
 
-/** For a question about somebody's place in a team or an organisation: it ends when they have another one. */
+/**
+ * Gives the options for a question about a member: the question is withdrawn when the member's level changes.
+ */
 export function whilePlaceStays(
   root: Root,
   { user_uid, level }: Place,

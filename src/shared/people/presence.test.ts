@@ -31,12 +31,12 @@ test.each<[string, Partial<KnownUser>, boolean, string, string]>([
     'Busy, notifications snoozed',
   ],
   ['snoozed, for guests', { online: true, pause_notifications_timestamp: later }, true, 'OFFLINE', 'Offline'],
-])('the presence of somebody %s', (_, user, isGuestApp, type, text) => {
+])('the presence of a user %s', (_, user, isGuestApp, type, text) => {
   const root = { config: { isGuestApp }, userObj: { user_uid: 'me' }, userSettings: {} } as unknown as Root
   expect(presenceOf(root, { user_uid: 'them', ...user } as KnownUser)).toMatchObject({ type, text })
 })
 
-test('my own snooze is that of my settings', () => {
+test('the snooze of the signed-in user comes from their settings', () => {
   const root = {
     config: {},
     userObj: { user_uid: 'me' },

@@ -15,7 +15,7 @@ function isSnoozed(root: Root, user: KnownUser): boolean {
   return isAhead(until)
 }
 
-/** How a person can be reached now, as their picture and profile tell it. */
+/** Gives the online status of a user, as their picture and profile show it. */
 export function presenceOf(root: Root, user: KnownUser): Presence {
   const { online, online_status, deactivated } = user
   const snoozed = isSnoozed(root, user)

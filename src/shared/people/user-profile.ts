@@ -5,7 +5,7 @@ import { useLoad } from '@/core/use-load'
 import { useWhen } from '@/core/use-when'
 import { useLatestRequest } from '../forms/latest-request'
 
-/** Everything there is to know about a person: the known record at once, what only a profile has when it arrives. */
+/** Gives the profile of a user: the known record at once, and the further details when they are loaded. */
 export function useExtendedUserObj(userUid: () => string) {
   const root = useRoot()
   const { run } = useLatestRequest()
@@ -14,7 +14,7 @@ export function useExtendedUserObj(userUid: () => string) {
   const userObjRaw = computed(() => root.knownUser(userUid()))
 
   const extendedUserObj = computed(() => {
-    // What is known of somebody else never stands beside this name.
+    // Ignores the details of the user who was shown before.
     const profile = fetched.value?.uid === userUid() ? fetched.value.profile : undefined
     return { ...profile, ...userObjRaw.value, location: profile?.location }
   })
@@ -25,7 +25,7 @@ export function useExtendedUserObj(userUid: () => string) {
     if (reply?.data) fetched.value = { uid, profile: reply.data }
     return !reply || !!reply.data
   })
-  /** There is nothing but the known record. */
+  /** The details could not be loaded; there is only the known record. */
   const isFailed = computed(() => hasFailed.value && fetched.value?.uid !== userUid())
 
   const ownRecord = () => userUid() === root.userObj.user_uid && root.userObj
