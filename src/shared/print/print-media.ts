@@ -5,13 +5,16 @@ import { plainFileName } from '@/core/text'
 export type PrintMediaEntry = Partial<FileObj> & {
   isFileIcon: boolean
   isImage: boolean
-  /** Where the picture is, if it could be loaded. */
+  /** URL of the picture, if it could be loaded. */
   src?: string
 }
 
 const isIcon = (mime: string) => !/^image\/(?!.*(heic|bmp))/i.test(mime)
 
-/** Loads the pictures of stored files, those that are shown as such first. Without a prefix each file's bucket is used. */
+/**
+ * Loads the pictures of stored files. Files that are shown as an icon come last. Without a prefix each file's
+ * bucket is used.
+ */
 export async function mediaForPrint(
   root: Root,
   files: (Partial<FileObj> & { removed?: boolean })[],
@@ -39,7 +42,10 @@ export async function mediaForPrint(
   )
 }
 
-/** Waits for the names that a text or a record mentions by their uids. Paper with a note of nobody is no record. */
+/**
+ * Loads the names behind all uids in a text or a record. Throws if the record of a user is missing, because a
+ * printed note without its author is no valid record.
+ */
 export async function loadNames(root: Root, content: unknown): Promise<void> {
   const text = JSON.stringify(content) ?? ''
   const found = (kind: string) => [
@@ -55,7 +61,7 @@ export async function loadNames(root: Root, content: unknown): Promise<void> {
     root.getKnownOrgs(found('org_uid')),
     root.getKnownCase(found('case_key')),
   ])
-  // Whom the server does not know has no name either, but an answer.
+  // A user whom the server does not know has no name either, but has a load state.
   if (people.some(({ first_name, _loadState, _transient }) => !first_name && !_loadState && !_transient))
     throw new Error('Not everything could be loaded, nothing was printed.')
 }

@@ -4,7 +4,10 @@ import type { Root } from '@/core/root'
 
 type Variables = Record<string, string | number | null | undefined>
 
-/** Puts the values into a page: `{{name}}`, and `HIDDEN_IF_NULL(name)` among the classes of what is left out without it. */
+/**
+ * Fills a template: replaces `{{name}}` with the value. The class `HIDDEN_IF_NULL(name)` hides an element
+ * that has no value.
+ */
 export function fillTemplate(template: string, variables: Variables): string {
   const valueOf = (name: string) => String(variables[name] || '')
   return template
@@ -13,7 +16,7 @@ export function fillTemplate(template: string, variables: Variables): string {
     .replace(/\s*<link rel="stylesheet" href="\.\/print-base\.css" \/>/, '')
 }
 
-/** What is printed is never on the screen. One frame serves all prints, and is gone when the user is. */
+/** Gives the hidden frame that all prints share. It is removed when the user signs out. */
 const frameOf = perRoot((root) => {
   const frame = document.createElement('iframe')
   frame.className = 'print-iframe'
@@ -23,7 +26,10 @@ const frameOf = perRoot((root) => {
   return frame
 })
 
-/** A missing file may be answered with the page of the app itself, which must never start in the frame. */
+/**
+ * Loads a file from `public/print/`. For a missing file the server can give the page of the app itself, which
+ * must not start in the frame.
+ */
 async function load(name: string): Promise<string> {
   const response = await fetch(`/print/${name}`)
   const text = await response.text()
@@ -34,14 +40,14 @@ async function load(name: string): Promise<string> {
 }
 
 async function settle(page: Document) {
-  // One of this window's own would not redraw what is written there already.
+  // A `FontFace` of this window would not redraw the text in the frame.
   const { FontFace } = page.defaultView!
   const font = new FontFace('IBM Plex Sans Variable', `url(${latinFont})`, { weight: '100 700' })
   page.fonts.add(font)
   await Promise.allSettled([font.load(), ...[...page.images].map((image) => image.decode())])
 }
 
-/** Nobody can scroll paper: the frame is as wide as the print, and a table that is wider gets smaller letters. */
+/** Reduces the font size of tables that are wider than the page, because paper cannot scroll. */
 function fitTables({ body }: Document) {
   for (const table of body.querySelectorAll<HTMLElement>('.tabbed > span')) {
     const share = body.clientWidth / table.offsetWidth
@@ -50,8 +56,8 @@ function fitTables({ body }: Document) {
 }
 
 /**
- * Prints one of the pages in `public/print/`, as soon as its pictures are there, if it is still wanted then.
- * Fails with what to tell the user.
+ * Prints one of the pages in `public/print/` when its pictures are loaded, if `isWanted` still gives true.
+ * The messages of its errors are written for the user.
  */
 export async function printWithTemplate(
   root: Root,
@@ -60,7 +66,7 @@ export async function printWithTemplate(
   isWanted: () => boolean,
 ) {
   const [template, printBaseCss] = await Promise.all([load(`${name}.htm`), load('print-base.css')])
-  // Nothing about a patient may be left in the page for whoever signs in next.
+  // Data of a patient must not stay in the page for the next user.
   if (!isWanted()) return
   const logo = `${window.location.origin}/print/logo.jpg`
   const frame = frameOf(root)
