@@ -39,7 +39,7 @@ test.each([
   expect([stays ? root.$route.path : undefined, root.globalModals.profilePreviewUID]).toEqual([path, profile])
 })
 
-test('presses go nowhere while one screen takes the place of another, but the first screen takes them', async () => {
+test('presses are ignored while one screen replaces another, but not on the first screen', async () => {
   const clickGap = vi.fn()
   const pages = createRouter({ history: createMemoryHistory(), routes: router.options.routes })
   testRoot({

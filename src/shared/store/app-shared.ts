@@ -5,16 +5,21 @@ import { rootMixin } from '@/core/root-mixin'
 import { Prompt } from '../dialogs/prompt'
 
 export interface AppSharedStore {
-  /** The screens are drawn: as soon as it is known which ones, at the latest when the page has settled. */
+  /**
+   * Whether the screens are shown: true once the first one is known, at the latest when the page has settled.
+   */
   ready: boolean
 }
 
 const settleTime = 500
 
-/** A link to the app itself stays in the app: a person, team or organisation opens beside the screen that is shown. */
+/**
+ * Opens links to the app itself without leaving the page: users, teams and organisations as a preview, others
+ * as a screen.
+ */
 function openInApp(root: Root, event: MouseEvent) {
   const link = (event.target as Element).closest('a[href]')
-  // Other tabs and windows are the browser's.
+  // The browser itself opens links in other tabs and windows.
   if (!link || event.defaultPrevented || event.ctrlKey || event.metaKey || event.shiftKey) return
   const { type, path, route } = root.zoziParseURI(link.getAttribute('href')!)
   if (!path) return
@@ -44,7 +49,7 @@ export const appSharedMixin = rootMixin<AppSharedStore>()({
   },
 })
 
-/** Tells the styles what the page runs on. */
+/** Marks the document with the device and the app type, which the styles use. */
 function markDocument({ config, isMobile }: Root) {
   const { appType, android, iOS, safari, windows } = config.buildInfo
   const webviewType = android ? 'android' : iOS ? 'ios' : 'browser'
@@ -59,12 +64,12 @@ function markDocument({ config, isMobile }: Root) {
   for (const [name, isSet] of Object.entries(marks)) document.documentElement.classList.toggle(name, !!isSet)
 }
 
-/** What every page of the client does with its document. The first screen goes before the developers' tools. */
+/** Sets up the document of each page. The developers' tools load after the first screen. */
 export const createSharedMixin = (loadTools: () => Promise<{ startTools(root: Root): unknown }>) =>
   rootMixin<object>()({
     watch: {
       $route(this: Root, to: RouteLocationNormalized, from: RouteLocationNormalized) {
-        // On desktops only the screens that come are held: menu and lists stay where they are.
+        // Ignores presses on phones only, because on desktops the menu and the lists stay in place.
         if (this.isMobile && from.matched.length && to.fullPath !== from.fullPath) this.clickGap()
       },
     },

@@ -12,7 +12,7 @@ beforeEach(() => {
 
 const isDrawnDark = () => document.documentElement.classList.contains('dark-mode')
 
-test('each person finds their own choice again', async () => {
+test('each user gets their own choice back', async () => {
   persist.user = 'amelia'
   persist.user.setItem('darkMode', 'always')
   const members = { isInitialized: false, isMicrosoftTeams: false, unreadNotifyNumber: 0 }
@@ -42,7 +42,7 @@ test('each person finds their own choice again', async () => {
   expect(persist.user.getItem('darkMode')).toBe('never')
 })
 
-test('the bars take the colour of tier and scheme', async () => {
+test("the colour of the browser's bars follows the screen size and the colour scheme", async () => {
   document.documentElement.style.setProperty('--js-metaThemeColors', ' #1b367a #000 #fff #010101')
   const members = { isInitialized: true, isMicrosoftTeams: false, unreadNotifyNumber: 0 }
   const { root } = testRoot({ slices: [windowState, darkMode], members })

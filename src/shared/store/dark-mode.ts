@@ -5,7 +5,7 @@ import { _metaThemeColor } from '../frame/theme-color'
 
 export type DarkModePreference = 'auto' | 'always' | 'never'
 
-/** Whether the client is drawn dark: the person's choice, or with "auto" the system's. */
+/** Whether the client is dark: the user's choice, or with "auto" the system's. */
 export interface DarkModeStore {
   /** "auto" can be offered. */
   darkModeSupported: boolean
@@ -14,7 +14,7 @@ export interface DarkModeStore {
   /** The choices that can be offered. */
   darkModePreferences: DarkModePreference[]
   isDark: boolean | null
-  /** Decides anew and dresses the page and the bars around it. */
+  /** Applies the preference to the page and the bars around it. */
   handleDarkModePreference(): void
   /** Gives the bars of the browser the colour of the page. */
   handleMetaColor(): void
@@ -33,7 +33,7 @@ function defaultPreference({ config }: Root): DarkModePreference {
   return followsSystem ? 'auto' : 'never'
 }
 
-/** The default holds for a user who has chosen nothing, or something that this device cannot offer. */
+/** Uses the default if the user has chosen nothing, or something that this device does not support. */
 function readPreference(root: Root) {
   const stored = persist.user.getItem<DarkModePreference>('darkMode')
   root.darkModePreference = stored && preferences.includes(stored) ? stored : defaultPreference(root)

@@ -6,14 +6,17 @@ import { hasUnsent } from '@/core/store/unsent'
 import { wait } from '@/core/wait'
 
 interface Errands {
-  /** Each tells what became of it when its page ended too soon, and gives whether the server has answered. */
+  /**
+   * Each tells the user what became of a request whose page was closed, and gives whether the server has
+   * answered.
+   */
   errands: ((root: Root) => Promise<boolean>)[]
 }
 
-/** What a page has sent before it ended may be on its way for so long (ms). */
+/** How long the requests of a closed page can take (ms). */
 const answerTime = 10_000
 
-/** Tells what a page that has ended could not tell its user any more. */
+/** Tells the user the results that a closed page could not show. */
 export function leftErrandsMixin(load: () => Promise<Errands>): object {
   async function tell(root: Root): Promise<{ error?: unknown }> {
     if (!hasUnsent()) return {}
@@ -30,7 +33,7 @@ export function leftErrandsMixin(load: () => Promise<Errands>): object {
   return rootMixin<object>()({
     created() {
       loadOnConnection(this, () => tell(this))
-      // Whoever closes a tab comes back to another one.
+      // A user who closes a tab returns to this one.
       this.when(this, 'browser-focus', (isFocused) => {
         if (isFocused && this.wsConnected) void tell(this)
       })

@@ -1,10 +1,10 @@
 import { rootMixin } from '@/core/root-mixin'
 
-/** Work in progress, by the names that its screens give it. */
+/** Running work, by the keys that the screens give it. */
 export interface LoaderStore {
   /** Each key once, the latest last. */
   loadingState: string[]
-  /** Too long on their way for the page to wait, but still without an end. */
+  /** Keys for which the page no longer waits, although their work has not ended. */
   givenUpLoading: string[]
   /** When the latest key was switched on. */
   lastLoading: number | null
@@ -12,7 +12,10 @@ export interface LoaderStore {
 
   /** Switches a key on or off. `loading(false)` stops waiting for all of them. */
   loading(key: string | boolean, on?: boolean): void
-  /** Until its owner switches the key off, however long that takes: forms send nothing twice meanwhile. */
+  /**
+   * Whether the work of a key is running, also if the page no longer waits for it, so that forms are not sent
+   * twice.
+   */
   isLoading(key: string): boolean
 }
 

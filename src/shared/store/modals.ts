@@ -1,13 +1,13 @@
 import { rootMixin } from '@/core/root-mixin'
 
-/** Something that is deleted after its name was typed. */
+/** Something that the user deletes after typing its name. */
 export interface DeleteRequest {
   /** Markup. */
   title?: string
   /** Markup. */
   desc?: string
   validate?: { expected: string; label?: string }
-  /** Whether it is gone; otherwise the reason is shown. */
+  /** Gives whether the deletion succeeded; shows the reason if not. */
   deleteFn(): Promise<boolean>
 }
 
@@ -20,7 +20,7 @@ export interface GlobalModals {
   /** The organisation or team that people are invited to. */
   orgInvite?: string | null
   teamInvite?: string | null
-  /** The team in whose name anyone can be written to. */
+  /** The team in whose name the user writes to others. */
   teamCaseOutgoingUID?: string | null
   deleteEntityModalData: DeleteRequest | null
 }
@@ -56,7 +56,7 @@ export const modals = rootMixin<ModalsStore>()({
 
   created() {
     const slots = () => this.globalModals as unknown as Record<string, unknown>
-    // A dialog that is still loading would come over another page than the one where it was asked for.
+    // Cancels dialogs that are still loading, because they would open over the next page.
     this.$router.beforeEach((to, from) => {
       if (to.path === from.path || to.redirectedFrom || this.openModals.length) return
       for (const slot in slots()) slots()[slot] = null
@@ -64,7 +64,7 @@ export const modals = rootMixin<ModalsStore>()({
     document.addEventListener('keydown', (event) => {
       const top = this.openModals.at(-1)
       if (event.key !== 'Escape' || !top || document.querySelector('.prompt-outer')) return
-      // The modal is gone before anything below it hears of the key, and would close as well.
+      // Otherwise the modal below would get the key after this one is gone, and close as well.
       event.stopImmediatePropagation()
       this.trigger('esc-modal', top)
     })

@@ -4,7 +4,7 @@ import { notifications } from './notifications'
 
 afterEach(() => vi.useRealTimers())
 
-test('messages sound although the first answer about their sounds was lost', async () => {
+test('the sounds of messages are loaded again when the first answer was lost', async () => {
   vi.useFakeTimers()
   vi.spyOn(console, 'warn').mockReturnValue()
   const sounds = [{ id: 'chime', label: 'Chime', duration: '1 s', path: 'static/sounds/chime.wav' }]
@@ -26,7 +26,7 @@ test('messages sound although the first answer about their sounds was lost', asy
   expect(fetch).toHaveBeenCalledTimes(2)
 })
 
-test('a call that was given up while its toast was loading does not ring', async () => {
+test('a call that was cancelled while its toast was loading does not ring', async () => {
   const called = vi.spyOn(await import('../frame/notifications/messages'), 'toastNotify').mockResolvedValue()
   const members = { currentCall: null, $toaster: { close() {} } }
   const { root } = testRoot({ slices: [notifications], members })

@@ -13,15 +13,15 @@ import type { PushTarget } from '../frame/notifications/push-target'
 import type { NotificationSound } from '../frame/notifications/sounds'
 import { tellServiceWorker } from '../frame/notifications/service-worker-messages'
 
-/** Tells the person about what happens elsewhere. Most of it loads when it is first needed. */
+/** Notifies the user of messages, calls and cases. Most of the code is loaded when it is first needed. */
 export interface NotificationsStore {
-  /** What a message can sound like. */
+  /** The sounds that messages can have. */
   notificationSounds: NotificationSound[]
   /** The browser can show notifications while no page is open. */
   readonly isWebPushCompatible: boolean
-  /** Offers to switch on the notifications of the system, until the person has answered. */
+  /** Offers to enable system notifications, unless the user has answered already. */
   askNotificationPermission(): void
-  /** Has the browser ask for its permission. */
+  /** Makes the browser ask the user for permission. */
   reqestNotificationPermission(): Promise<void>
 }
 
@@ -39,7 +39,7 @@ const loadWebPush = () => loadInTheEnd(() => import('../frame/notifications/web-
 const hasSystemNotifications = 'Notification' in window
 const canPush = 'serviceWorker' in navigator && 'PushManager' in window && hasSystemNotifications
 
-/** Calls that were answered or given up; the script that shows them may still be on its way. */
+/** Calls that were answered or cancelled while the code that shows them may still be loading. */
 const endedCalls = new Set<string>()
 
 function endCall({ $toaster }: Root, callUid: string) {
@@ -47,10 +47,13 @@ function endCall({ $toaster }: Root, callUid: string) {
   $toaster.close(callUid)
 }
 
-/** Milliseconds that the first screen has for itself. */
+/** Delay for work that must not slow down the first screen (ms). */
 const startsAfter = 5000
 
-/** Only of a case that is known to be the user's can be told that somebody takes it over, or reopens it. */
+/**
+ * Loads the user's own cases, because the user is told only of known cases that a colleague takes over or
+ * reopens.
+ */
 const learnOwnCases = perUser(async (root) => {
   await wait(startsAfter)
   for (const state of ['OPEN', 'CLOSED'] as const)
@@ -73,14 +76,14 @@ export const notifications = rootMixin<NotificationsStore>()({
 
   created() {
     soon(importMessages)
-    // The service worker shows notifications also while no page is open: it must know at once for whom.
-    // Another tab may have signed somebody in by now.
+    // Tells the service worker who is signed in, because it also shows notifications while no page is open.
+    // Reads the stored session, because another tab may have signed in a user.
     const tellUser = () =>
       canPush && tellServiceWorker('REGISTER_CURRENT_USER', readStoredSession()?.userObj?.user_uid)
     for (const event of ['login-success', 'no-credentials'] as const) this.when(this, event, tellUser)
     this.when(this, 'logout-complete', () => {
       void tellUser()
-      // A call may be ringing, with the name of who calls.
+      // The toast of an incoming call shows the name of the caller.
       this.$toaster.customClear(true)
       void messages?.then(({ closeNotifications }) => closeNotifications())
     })
@@ -88,7 +91,7 @@ export const notifications = rootMixin<NotificationsStore>()({
     this.when(this, 'incoming-notification', async (news) => {
       const payload = news as NotificationPayload
       const callUid = callOf(payload) ?? ''
-      // Somebody may be called into the same call again.
+      // The user can be called into the same call again.
       endedCalls.delete(callUid)
       const { toastNotify } = await loadMessages()
       if (!endedCalls.has(callUid)) await toastNotify(this, payload)
@@ -110,7 +113,7 @@ export const notifications = rootMixin<NotificationsStore>()({
     }
     this.when(this, 'initialized', () =>
       setTimeout(async () => {
-        // One lost answer must not keep the messages silent.
+        // Loads the sounds after a reconnect if the first request was lost.
         this.when(this, 'connected', addSounds)
         if (canPush) (await loadWebPush()).followWebPush(this)
         await addSounds()

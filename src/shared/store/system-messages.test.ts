@@ -9,7 +9,7 @@ afterEach(() => void vi.runOnlyPendingTimers().useRealTimers())
 const open = (userSettings: UserSettings = {}, isGuestApp = false) =>
   testRoot({ slices: [systemMessages], config: { isGuestApp }, members: { userSettings } }).root
 
-test('the most urgent message is on top, each key stands once', () => {
+test('the most urgent message is on top, and each key appears once', () => {
   const root = open({ notifications: { notify: 'NO' } })
   root.notificationStatusSystemMessage()
   for (const [key, level] of [
@@ -63,7 +63,7 @@ test.each<[UserSettings, string | undefined, string?]>([
   expect([shown(false), shown(true)]).toEqual([status, forGuests])
 })
 
-test('a pause until tomorrow ends today once it is midnight', async () => {
+test('after midnight the end of a pause is no longer shown as "tomorrow"', async () => {
   const root = open({ notifications: on, pause_notifications_timestamp: at(18, 8) })
   root.notificationStatusSystemMessage()
   await vi.advanceTimersByTimeAsync(at(18, 1) - Date.now())

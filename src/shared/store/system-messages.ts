@@ -12,7 +12,7 @@ export interface SystemMessageAction {
   onClick(done: () => void): void
 }
 
-/** A bar at the edge of the page that stays until it is acted on. */
+/** A bar at the edge of the page that stays until the user acts on it. */
 export interface SystemMessage {
   key: string
   level: 'URGENT' | 'HIGH' | 'NORMAL' | 'STATUS_BAR'
@@ -30,7 +30,7 @@ export interface SystemMessagesStore {
   /** Does nothing while a message with the same key is there. */
   addSystemMessage(message: SystemMessage): void
   removeSystemMessage(key: string): void
-  /** Says anew whether the signed-in person gets notifications. */
+  /** Updates the message about the user's notification settings. */
   notificationStatusSystemMessage(): void
 }
 
@@ -40,7 +40,7 @@ const weigh = ({ level }: SystemMessage) => weights[level] ?? 0
 /** Key and level of the one message about the notifications. */
 const STATUS_BAR_SINGLETON = 'STATUS_BAR'
 
-/** With a label where the icon says what the text does not. */
+/** Gives the markup of an icon, with a label if the text does not have its meaning. */
 const icon = (name: string, label = '') =>
   `<i class="icon-${name}"${label && ` role="img" aria-label="${label}"`}></i>`
 const iconDisabled = icon('bell-strike')
@@ -49,7 +49,9 @@ const iMuted = icon('mute')
 const notificationSections = ['messages', 'patients', 'cases'] as const
 const settingsPath = '/account/settings'
 
-/** Until when the notifications are paused, as one says it today; a view that shows it follows. */
+/**
+ * Gives the end of a pause as text, such as "tomorrow at 8:00 AM". Views that show it are kept up to date.
+ */
 export function pauseEnd(end: number): string {
   followMinutes()
   const time = formatTimeBasic(end)
@@ -69,7 +71,7 @@ function restrictions({ userSettings }: Root): string[] {
   return settings.silent ? [`${iMuted} muted`, ...sections] : sections
 }
 
-/** The guest app has no settings for notifications; the main app has. */
+/** Refers the user to the settings of the main app, because the guest app has none. */
 function showWhereToManage({ $toaster, config }: Root) {
   const open = () => {
     const address = (config.mainAppHost ?? config.host) + settingsPath
@@ -92,7 +94,7 @@ function showWhereToManage({ $toaster, config }: Root) {
   })
 }
 
-/** The text of the notification status and its pills; nothing when there is nothing to say. */
+/** Gives the text and the pills of the notification status; undefined if there is nothing to tell. */
 function notificationStatus(root: Root): { text: string; pills: string[] } | undefined {
   const { notifications, pause_notifications_timestamp: pausedUntil } = root.userSettings
   const { isGuestApp } = root.config
@@ -120,7 +122,7 @@ export const systemMessages = rootMixin<SystemMessagesStore>()({
   },
 
   created() {
-    // A pause ends by itself, and "tomorrow" becomes today.
+    // Updates the message when a pause ends, and when "tomorrow" becomes today.
     this.$watch(() => {
       const end = this.userSettings.pause_notifications_timestamp ?? 0
       return isAhead(end) && pauseEnd(end)
