@@ -7,7 +7,7 @@ import type { MainRoot } from '@/core/root'
 import { sanitizeHTML } from '@/core/sanitize'
 import { globalComponents } from './frame/global'
 
-/** Gives the mounted component a router that stands at "/". */
+/** Gives the mounted component a router at "/". */
 export const atHome = {
   beforeCreate(this: ComponentPublicInstance) {
     const routes = [{ path: '/:any*', component: {} }]
@@ -16,10 +16,13 @@ export const atHome = {
   },
 }
 
-/** For a router that goes nowhere. */
+/** A router stub without guards. */
 export const unguarded = { beforeEach: () => () => {}, beforeResolve: () => () => {} }
 
-/** Mounts one component below a root that has these members and real slices. `$…` are there for every component. */
+/**
+ * Mounts one component below a root that has these members and real slices. Members that begin with `$` are
+ * available in every component.
+ */
 export function mount<P extends object>(
   component: Component,
   given: P,
@@ -49,7 +52,7 @@ export function mount<P extends object>(
   app.directive('tooltip', {})
   for (const [name, global] of Object.entries(globalComponents)) app.component(name, global)
   const root = app.mount(element) as unknown as MainRoot
-  // A component's timers must not outlive the test's page.
+  // Unmounts the component after the test, so that its timers end.
   onTestFinished(() => {
     if ('__vue_app__' in element) app.unmount()
   })
