@@ -33,10 +33,11 @@ export async function bootApp(): Promise<void> {
       phone?.setupPhone(this)
     },
   })
-  // Until errors are reported, a slice that fails ends the start.
+  // An error in a slice stops the start, until the error reporting is set up.
   app.config.throwUnhandledErrorInProduction = true
   sharedGlobalAppRegistrations(app, globalComponents)
-  // The first navigation starts here and asks for its guards after the current work. Nothing may wait before the root has installed them.
+  // `use` starts the first navigation, which reads its guards in a later task. `mount` installs them, so no
+  // `await` may come in between.
   app.use(router)
   app.mount('#app')
 }

@@ -34,7 +34,7 @@ import { pwaInstallMixin } from './store/pwa-install'
 import { topBarMixin } from './store/top-bar'
 import { rootUiStateMixin } from './store/ui-state'
 
-/** Each may rely on those before it: their hooks run first, and so do their handlers of an event. */
+/** In order of dependency: the hooks and event handlers of earlier mixins run first. */
 const rootMixins = [
   whenTrigger,
   _api,
@@ -72,7 +72,7 @@ const rootMixins = [
   appSharedMixin,
 ]
 
-/** Everything that makes up the root store, for this configuration. */
+/** Gives the mixins of the root store for this configuration. */
 export function createRootMixins(config: Config): object[] {
   const { appType, iOS } = config.buildInfo
   config.threadType = threadTypeOr(appType === 'app' && iOS ? 'inline' : 'shared')

@@ -22,7 +22,7 @@ export const routeCloneState: Record<View, boolean> = { default: false, list: fa
 const cloneFades = 1000
 const startUpSettles = 500
 
-/** On a phone the view that is left slides out as a copy while the new one slides in. */
+/** On phones, copies the view that the user leaves, so that it can slide out while the new one slides in. */
 function cloneView(view: View) {
   if (!document.documentElement.classList.contains('is-mobile')) return
   const name = viewClasses[view]
@@ -74,7 +74,7 @@ export function followTransitions(router: Router, history: RouterHistory): Route
   })
 
   router.afterEach((to, from, failure) => {
-    // The navigation that took the place of this one goes on.
+    // After a cancelled navigation, the one that replaced it is still in progress.
     if (isNavigationFailure(failure, NavigationFailureType.cancelled)) return
     if (!failure) Object.assign(to.meta, { listPosition: state.listPosition, transition: state.transition })
     if (state.noListTransition && from.path === '/') {

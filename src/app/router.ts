@@ -34,7 +34,7 @@ export function createAppRouter(): AppRouter {
   const router = createRouter({ history, routes })
   loadScreensPatiently(router)
   followDestination(router)
-  // The first load has the icons of the conversations only. Those of all other screens come beside their scripts.
+  // The first load has only the icons of the conversations. The others are loaded with the next screen.
   router.beforeEach(({ matched, meta }) => {
     const isLater = matched.some(({ components }) => typeof components?.default === 'function')
     if (isLater && !meta.noLoginRequired) loadMoreIcons()
@@ -60,7 +60,7 @@ export function createAppRouter(): AppRouter {
     async remove(path: string) {
       customRouteData.transition = 'bwd'
       if (history.state.back) {
-        // Going back takes a moment; the page before is not opened on the way.
+        // The history goes back asynchronously. With `false` the router does not open that page.
         const isBack = new Promise((resolve) => window.addEventListener('popstate', resolve, { once: true }))
         history.go(-1, false)
         await isBack

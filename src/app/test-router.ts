@@ -1,6 +1,6 @@
 import { createAppRouter } from './router'
 
-/** For tests: the routes of the app without their screens. */
+/** Creates the app's router with empty screens. */
 export function createTestRouter() {
   const router = createAppRouter()
   for (const { components } of router.getRoutes())

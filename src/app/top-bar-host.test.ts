@@ -8,7 +8,7 @@ const person = (FirstName: string, more = {}) => ({
   Data: { Demographics: { Name: { FirstName, Surname: 'Doe' } }, ...more },
 })
 
-/** What the top bar's own library is asked, and how it tells of another patient. */
+/** Simulates the top bar's library. Gives the pending reads of a patient and the event handlers. */
 async function setUp() {
   const reads: ((answer: unknown) => void)[] = []
   const handlers: (() => void)[] = []
@@ -77,7 +77,7 @@ test.each([
   ['12/25/1963', 'AU', null],
   ['09/02/63', 'AU', null],
   ['-217900800000', 'AU', null],
-])('a birth date that comes as %s to %s is %s', async (DoB, region, dob) => {
+])('the birth date %s, received in %s, is %s', async (DoB, region, dob) => {
   await setRegion(region)
   const { root, reads, handlers } = await setUp()
   handlers[0]!()

@@ -23,13 +23,13 @@ interface ProviderData {
 
 type PatientEvent = `OnPatient${'Changed' | 'DataChanged' | 'Closed' | 'ConsentChanged'}Event`
 
-/** What the client uses of the top bar's own library. */
+/** The part of the top bar's library that the client uses. */
 interface TopBarLibrary {
   isTopbarAvailable(): boolean
   Provider: new () => { getProviderData(): Promise<{ Data: ProviderData }> }
   Patient: new () => {
     getPatientData(): Promise<{ Data: PatientData } | null>
-    /** The number on the panel; null takes it away. */
+    /** Sets the number on the panel; null removes it. */
     notify(count: number | null): void
   }
   TopbarEvents: new () => Record<PatientEvent, () => { on(handler: () => void): void }>
@@ -42,7 +42,7 @@ declare global {
   }
 }
 
-/** What the practice system knows of the patient who is open there, as the form for a new patient takes it. */
+/** The patient who is open in the practice system, as fields of the form for a new patient. */
 export type PracticePatient = Omit<PatientForm, 'provider' | 'identifiers'>
 
 function patientFrom({ Demographics = {}, Telecoms }: PatientData): PracticePatient {
@@ -75,7 +75,7 @@ const registrationFrom = ({ Name, Telecoms }: ProviderData) => ({
 
 const firstRead = 1000
 
-/** Keeps the root in step with the practice system. */
+/** Keeps the root up to date with the practice system. */
 export async function followTopBar(root: MainRoot): Promise<void> {
   window.pcsTopbar = root
   root.pcsPtStatus = 'NO_PATIENT'
@@ -93,7 +93,7 @@ function connect(root: MainRoot, library: TopBarLibrary) {
     root.pcsTopbarActive && registrationFrom((await provider.getProviderData()).Data)
 
   let latest = 0
-  /** Meanwhile there is nobody to import: it could be the patient before. */
+  /** Reads the open patient. Clears the current one first, because it may be the previous patient. */
   async function readPatient() {
     const reading = ++latest
     root.pcsCurrentPtObj = null

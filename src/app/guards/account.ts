@@ -3,11 +3,11 @@ import type { AppRouter } from '../routing'
 
 const contactsPatience = 2000
 
-/** Leads old addresses of people to their profiles, and one's own to the account. */
+/** Redirects old addresses of other users to their profiles, and those of the user to the account. */
 export function installAccountRedirects(router: AppRouter, root: MainRoot): void {
   let waiting: ReturnType<typeof setTimeout>
 
-  /** On a slow line nobody knows yet whether there are contacts. */
+  /** Leaves the contacts page if the user has no contacts. Tries again later while they are still loading. */
   function leaveIfEmpty() {
     const isKnown = root.wsReady('my-contacts') && root.wsReady('my-contact-groups')
     if (!isKnown) waiting = setTimeout(leaveIfEmpty, contactsPatience)

@@ -22,7 +22,7 @@ export function installAdminRouteGuard(router: AppRouter, root: MainRoot): void 
     if (root.userObj.token && isConsole(route) && !isAllowed(route)) void router.replace('/')
   }
 
-  /** A restored session learns its levels from the server, and whose the help account is. */
+  /** Checks the page once the server has sent the levels of the user and the help account. */
   function checkLater() {
     isWaiting = true
     let areLevelsKnown = false
@@ -48,7 +48,7 @@ export function installAdminRouteGuard(router: AppRouter, root: MainRoot): void 
         () => check(),
       ),
     ]
-    // The levels come with the connection, however long that takes.
+    // Checks at the latest `patience` after the connection, which brings the levels.
     let timer: ReturnType<typeof setTimeout> | undefined
     watches.push(
       root.$watch(
@@ -59,7 +59,7 @@ export function installAdminRouteGuard(router: AppRouter, root: MainRoot): void 
     )
   }
 
-  // Whoever is taken off the staff sees nothing more of the console.
+  // Leaves the console when the user loses the level for the page.
   root.$watch(
     () => root.userObj.auths?.join(),
     () => isWaiting || leaveIfRefused(),

@@ -1,13 +1,13 @@
 import type { LoadState } from '@/core/records/people'
 import type { MainRoot } from '@/core/root'
 
-/** The longest time that a page waits for its record; it is checked again when that arrives later. */
+/** The longest time that a page waits for its record (ms). If it arrives later, the page is checked again. */
 const patience = 450
 
-/** Settles when the record has arrived or cannot be had, and soon in any case. */
+/** Resolves when the record has arrived or is known to be missing, at the latest after `patience`. */
 export function arrival(root: MainRoot, record: () => { _loadState: LoadState } | null): Promise<void> {
   const isSettled = () => record()?._loadState !== 'LOAD'
-  // Before the session is restored nothing can arrive, and the session waits for the first page.
+  // Does not wait before the session is restored, because that happens only after the first page.
   if (!root.isInitialized || isSettled()) return Promise.resolve()
   return new Promise((resolve) => {
     const settle = () => {

@@ -67,7 +67,7 @@ it.each<[path: string, shown: string, options?: Options]>([
   ['/confirm-email/1', '/confirm-email/1', { members: { buildInfo: { isPhoneWebApp: true } } }],
   ['/messages', '/', { userObj: {} }],
   ['/register', '/register', { userObj: {} }],
-  // The session is not restored yet: nobody knows whether the page may be shown.
+  // The session is not restored yet, so the guard does not know whether the user may see the page.
   ['/messages', '/messages', { userObj: {}, members: { isInitialized: false } }],
   ['/', '/messages', { userObj: {}, members: { isInitialized: false, lastLogin: { userObj: token } } }],
   ['/?code=1', '/', { userObj: {}, members: { isInitialized: false, lastLogin: { userObj: token } } }],
@@ -93,7 +93,7 @@ it('keeps a console page that is opened directly until the levels of the user ar
   await vi.waitFor(() => expect(router.currentRoute.value.path).toBe('/messages'))
 })
 
-it('closes the console for whoever is taken off the staff', async () => {
+it('leaves the console when the user loses the staff levels', async () => {
   const { root, router, open } = setUp({ members: { isAdmin: () => !!root.userObj.auths?.length } })
   Object.assign(root, { userObj: { ...token, auths: ['ADMIN'] } })
   expect(await open('/zozi-admin/manage-users')).toBe('/zozi-admin/manage-users')
@@ -121,7 +121,7 @@ describe('a team', () => {
     ['/chat', 'REMOVED', 'MEMBER', '/people'],
     ['/people', 'PENDING_REQUEST', undefined, ''],
     ['/people', undefined, 'MEMBER', '/people'],
-  ])('shows in place of "%s" to %s, in the organisation %s: "%s"', async (page, level, orgLevel, shown) => {
+  ])('at "%s", opened by %s (in the organisation: %s), shows "%s"', async (page, level, orgLevel, shown) => {
     expect((await enter(page, level, orgLevel)).shown).toBe(`/teams/t${shown}`)
   })
 

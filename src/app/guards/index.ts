@@ -8,7 +8,7 @@ import { installAdminRouteGuard } from './admin'
 import { installOrgRouteGuard } from './orgs'
 import { installTeamRouteGuard } from './teams'
 
-/** The toast outlives the change to the sign-in page. One is enough, however often somebody goes back. */
+/** Shows the toast "Please login", which stays on the sign-in page. Replaces an earlier one. */
 export function askToSignIn({ $toaster }: MainRoot): void {
   const key = 'please-login'
   $toaster.close(key)
@@ -22,10 +22,10 @@ export function installRouteGuards(router: AppRouter, root: MainRoot): void {
   installOrgRouteGuard(router, root)
   installAdminRouteGuard(router, root)
 
-  /** The page that a phone's browser was sent away from. */
+  /** The page from which a phone's browser was redirected to the app store page. */
   let pathBeforeAppStore: string | undefined
 
-  /** Where the page belongs on this kind of screen and host. */
+  /** Gives the path to show instead, if the page is not available on this kind of screen or host. */
   function placement({ path, meta }: RouteLocationNormalized): string | undefined {
     const { isProdHost, isPhoneWebApp } = root.buildInfo
     if (isProdHost && /^\/d(\/|$)/.test(path)) return '/'
@@ -42,7 +42,7 @@ export function installRouteGuards(router: AppRouter, root: MainRoot): void {
   router.beforeEach(async (to) => {
     const isSignedIn = !!root.userObj.token
     if (to.path === '/' && isSignedIn && !providerAnswer(to.query)) return '/messages'
-    // The stored session is restored after the first page: then the one for signing in need not even load.
+    // The session is restored after the first page. If one is stored, the sign-in page need not load.
     if (to.fullPath === '/' && !root.isInitialized && root.lastLogin?.userObj?.token) return '/messages'
     if (root.isInitialized && !isSignedIn && !to.meta.noLoginRequired) {
       askToSignIn(root)

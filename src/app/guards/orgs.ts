@@ -31,7 +31,7 @@ export function installOrgRouteGuard(router: AppRouter, root: MainRoot): void {
       const section = sectionOfRoute[String(name)]
       const isOpen = name !== 'Org-Index' && (!section || orgViewPermissions(org)[section])
       if (isOpen) return
-      // The link of a notification names a post.
+      // The links in notifications name a post in the query.
       return query.announcement ? `${base}/feed#${String(query.announcement)}` : `${base}/feed`
     },
 

@@ -10,11 +10,11 @@ export interface RecordRules {
   prepare(to: RouteLocationNormalized, from: RouteLocationNormalized): Promise<void>
   /** Where to go in place of the page, if it may not be shown. */
   redirect(route: RouteLocationNormalized): Target | Promise<Target>
-  /** What the rules depend on. */
+  /** The values that the rules depend on. */
   watched(): unknown
 }
 
-/** Applies the rules before a page resolves, and again to the page that is shown when something changes. */
+/** Applies the rules before a page resolves, and to the current page when a watched value changes. */
 export function installRecordGuard(router: AppRouter, root: MainRoot, rules: RecordRules): void {
   let isResolving = false
   let isDue = false
@@ -38,7 +38,7 @@ export function installRecordGuard(router: AppRouter, root: MainRoot, rules: Rec
     if (isDue) void check()
   }
   router.afterEach((_to, _from, failure) => {
-    // The navigation that took the place of this one is still resolving.
+    // After a cancelled navigation, the one that replaced it is still resolving.
     if (!isNavigationFailure(failure, NavigationFailureType.cancelled)) settled()
   })
   router.onError(settled)

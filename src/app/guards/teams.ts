@@ -8,7 +8,7 @@ import type { AppRouter } from '../routing'
 import { arrival } from './arrival'
 import { installRecordGuard } from './record-guard'
 
-/** The organisation whose members may look at a team that they are not in. */
+/** Gives the organisation of a team. Its members may see the team without being in it. */
 const orgOf = (root: MainRoot, { org_uid }: KnownTeam) => (org_uid ? root.knownOrg(org_uid) : null)
 
 const adminRoutes = ['Team-Settings', 'Team-Avatar']
@@ -18,7 +18,7 @@ function loadLabels(root: MainRoot) {
   else once(root, 'connected', () => root.getTeamLabels())
 }
 
-/** The page of a team that the user sees in place of the asked one; the same when that is fine. */
+/** Gives the path of the requested page of a team if the user may see it, otherwise that of another page. */
 async function allowedPath(root: MainRoot, { path, name, params }: RouteLocationNormalized): Promise<string> {
   const team = root.preloadTeamObj
   const base = `/teams/${params.team_uid}`

@@ -1,7 +1,7 @@
 import { lazy } from '@/core/lazy'
 import { wait } from '@/core/wait'
 
-/** News of releases, which can wait until the first screen is there. */
+/** Announces new releases. Loaded late, so that it does not delay the first screen. */
 export const Updater = lazy(async () => {
   await wait(5000)
   return import('@/shared/frame/Updater.vue')

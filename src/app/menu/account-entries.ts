@@ -8,7 +8,7 @@ export interface AccountEntry {
   icon: string
 }
 
-/** The account's own pages, beside which the desktop menu stays open. */
+/** The account pages. On desktops the account menu stays open beside them. */
 export const accountPages = [
   '/account',
   '/account/profile',
@@ -28,7 +28,7 @@ const entry = (text: string, path: string, qe: string, icon: string): AccountEnt
   icon,
 })
 
-/** The pages that the account menu leads to. */
+/** Gives the links of the account menu. */
 export const useAccountEntries = (root: MainRoot) =>
   computed<AccountEntry[]>(() => {
     const contacts = root.myContacts.length

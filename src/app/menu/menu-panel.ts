@@ -5,11 +5,11 @@ import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
 import { useUnreadCounts } from '@/shared/frame/unread-counts'
 
-/** What the side menu is like for this user. */
+/** The state of the side menu as it is stored for the user. */
 interface StoredMenu {
   menuExpanded?: boolean
   preferredWidth?: number
-  /** All pinned conversations are listed. */
+  /** Whether all pinned conversations are listed. */
   allPinnedMsgs?: boolean
 }
 
@@ -18,18 +18,18 @@ export interface MenuPanel {
   menuExpanded: Readonly<Ref<boolean>>
   preferredWidth: Ref<number>
   allPinnedMsgs: Ref<boolean>
-  /** Goes to a section; where it is open already, a collapsed menu expands in place of that. */
+  /** Opens a section. If it is already open, a collapsed menu expands instead. */
   handleSectionItem(section: string, event: Event): unknown
   handlePathItem(path: string, event: Event): unknown
-  /** Acts on presses on an icon, a picture or the footer only. */
+  /** Expands or collapses the menu if the press is on an icon, a picture or the footer. */
   toggleExpand(event: Event): void
   save(): void
 }
 
 const defaultWidth = 200
-/** In a narrower window the menu begins collapsed, so that the thread has its room. */
+/** In a narrower window (px) the menu is collapsed at first, to leave room for the thread. */
 const roomyWindow = 1000
-/** How long the menu needs to its new width. */
+/** The duration of the width transition (ms). */
 const expandTime = 300
 
 const menuPanelKey: InjectionKey<MenuPanel> = Symbol('menu panel')
@@ -42,7 +42,7 @@ export function createMenuPanel(): MenuPanel {
   const stored = persist.user.getItem<StoredMenu>('menu', {})
 
   const isExpanded = ref(stored.menuExpanded !== false)
-  /** Expanding it in a narrow window is for the moment, and not stored. */
+  /** Whether the menu is expanded in a narrow window. Not stored. */
   const isExpandedHere = ref(false)
   const isNarrow = computed(() => root.screenRes[0] < roomyWindow)
   const menuExpanded = computed(

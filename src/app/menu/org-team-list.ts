@@ -16,7 +16,7 @@ const byName = (a: KnownTeam, b: KnownTeam) => (a.name ?? '').localeCompare(b.na
 export const isPinnedTeam = (root: MainRoot, { team_uid }: KnownTeam) =>
   !root.userAttr.unpinnedTeams?.includes(team_uid)
 
-/** Pinned teams stay in the menu while nothing calls for attention. */
+/** Pins or unpins a team. The menu shows pinned teams even if they have nothing unread. */
 export async function pinTeam(root: MainRoot, team: KnownTeam, isPinned: boolean) {
   if (isPinned === isPinnedTeam(root, team)) return
   const others = (root.userAttr.unpinnedTeams ?? []).filter((uid) => uid !== team.team_uid)
@@ -24,9 +24,9 @@ export async function pinTeam(root: MainRoot, team: KnownTeam, isPinned: boolean
   root.succeeded(await root.userAttrAdd('unpinnedTeams', unpinned))
 }
 
-/** The user's teams as the menu lists them: by organisation, or in focus mode the teams alone. */
+/** Gives the user's teams for the menu: by organisation, and as a plain list for focus mode. */
 export function useOrgTeamList(root: MainRoot) {
-  /** Pinned ones first, each by name. */
+  /** Sorts by name, pinned teams first. */
   const inOrder = (teams: KnownTeam[]) => {
     const level = (team: KnownTeam) => (isPinnedTeam(root, team) ? 0 : 1)
     return [...teams].sort(byName).sort((a, b) => level(a) - level(b))

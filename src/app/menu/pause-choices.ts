@@ -27,5 +27,5 @@ export const pauses: PauseChoice[] = [
   },
 ]
 
-/** Where nobody works, to see a pause end. */
+/** Offered only outside of production, to test the end of a pause. */
 export const shortPause = lasting('1 min (debug)', 1)

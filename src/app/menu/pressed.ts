@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 
-/** The entry of a menu that was pressed, for as long as its page is on its way. */
+/** Keeps which entry of a menu was pressed, until its page has opened. */
 export function usePressed() {
   const pressed = ref<string>()
   async function press(entry: string, opening: unknown) {

@@ -1,6 +1,6 @@
 import type { MainRoot } from '@/core/root'
 
-/** The link to the release notes. Once used, it stays until the menu is drawn anew. */
+/** The link to the release notes. After the user has opened it, it stays until the menu is mounted again. */
 export const useWhatsNew = (root: MainRoot) => ({
   showWhatsNew: root.userAttr.dnsWhatsNew === false,
   openWhatsNew() {

@@ -1,7 +1,7 @@
 import { nativeSsoLogin } from '@/account/login/native-sso'
 import type { MainRoot } from '@/core/root'
 
-/** Opens what a link to the app is for: a page, or the end of a sign-in elsewhere. */
+/** Handles a link that opens the app: shows its page, or completes a single sign-on. */
 export async function handleAppUrlOpen(url: string, root: MainRoot): Promise<void> {
   const { pathname, search, searchParams, hash } = new URL(url)
   let path = `/${pathname.replace(/^\/+/, '').replace(/\/$/, '')}`

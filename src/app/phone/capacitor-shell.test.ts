@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 
-/** The bridge that Capacitor puts into the web view of an Android phone. */
+/** Simulates the bridge that Capacitor adds to the web view of an Android phone. */
 function playBridge(answers: Record<string, unknown>) {
   const listeners: Record<string, (data: unknown) => void> = {}
   const calls: unknown[][] = []
@@ -38,7 +38,7 @@ function playBridge(answers: Record<string, unknown>) {
   return { listeners, calls }
 }
 
-test('the shell hands on what the phone tells and asks it for what the client needs', async () => {
+test('the shell forwards the events of the phone and calls its plugins', async () => {
   const { listeners, calls } = playBridge({
     'PushNotifications.checkPermissions': { receive: 'prompt-with-rationale' },
     'PushNotifications.createChannel': undefined,

@@ -16,12 +16,12 @@ import { asDataUrl } from '@/core/data-url'
 
 const known = (state: string) => (state === 'granted' || state === 'denied' ? state : 'prompt')
 
-/** What is only decoration must not fail loudly where a phone lacks it. */
+/** Only logs a failure. For cosmetic features, which some phones lack. */
 const tryTo = (work: Promise<unknown>) => void work.catch((failure) => console.warn('The phone:', failure))
 
 const pictureAt = async (path = '') => asDataUrl(await (await fetch(path)).blob())
 
-/** The web view brings its own picker of documents. */
+/** Opens the file picker of the web view. */
 const chooseFile = (accept: string) =>
   new Promise<File[]>((resolve) => {
     const input = Object.assign(document.createElement('input'), { type: 'file', accept })
@@ -87,7 +87,7 @@ const push: PhonePush = {
   clearDelivered: () => PushNotifications.removeAllDeliveredNotifications(),
 }
 
-/** The shell as Capacitor's own packages make it. They bring no live update and no service for calls. */
+/** Creates the shell from Capacitor's own packages, which have no live update and no service for calls. */
 export function createCapacitorShell(): PhoneShell | undefined {
   if (!Capacitor.isNativePlatform()) return undefined
   const isApple = Capacitor.getPlatform() === 'ios'
@@ -99,7 +99,7 @@ export function createCapacitorShell(): PhoneShell | undefined {
       return { ...info, uuid: identifier, version: info.osVersion }
     },
     on: (event, handler) => void App.addListener(event as 'pause', handler),
-    // Also tells of the address that has started the app.
+    // Also called with the URL that has started the app.
     onUrlOpen: (handler) => void App.addListener('appUrlOpen', ({ url }) => handler(url)),
     async followKeyboard({ willShow, didShow, willHide, didHide }) {
       await Keyboard.removeAllListeners()

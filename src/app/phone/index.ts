@@ -7,10 +7,10 @@ import { createPushService } from './push-service'
 
 export { hideSplashScreen }
 
-// Another shell may have put itself there already.
+// Keeps a shell that the phone app has set already.
 window.phoneShell ??= createCapacitorShell()
 
-/** Makes the client an app of the phone. In a browser, where developers open this build, it stays a page. */
+/** Connects the client with the phone. Does nothing in a browser, where developers open this build, too. */
 export function setupPhone(root: MainRoot): void {
   const shell = window.phoneShell
   if (!shell) return

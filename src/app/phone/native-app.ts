@@ -3,7 +3,7 @@ import type { MainRoot } from '@/core/root'
 import { handleAppUrlOpen } from './app-url'
 import { shakeDetector } from './shake'
 
-/** Keeps the page above the keyboard, and the field that somebody writes in within sight. */
+/** Keeps the page above the keyboard, and the focused field in view. */
 function keyboardHandlers(root: MainRoot, { platform }: PhoneShell): KeyboardHandlers {
   const { style } = document.body
   let fullHeight: number | undefined
@@ -45,7 +45,7 @@ function keyboardHandlers(root: MainRoot, { platform }: PhoneShell): KeyboardHan
   }
 }
 
-/** A page that hangs has no other way to begin anew: the app has no button for it. */
+/** Offers a reload when the user shakes the phone, because the app has no button for it. */
 function offerReload(root: MainRoot, { watchMovement }: PhoneShell) {
   const detect = shakeDetector(() =>
     root.addSystemMessage({
@@ -61,7 +61,7 @@ function offerReload(root: MainRoot, { watchMovement }: PhoneShell) {
   watchMovement?.(detect)
 }
 
-/** Connects the root with the phone around it. */
+/** Connects the root with the phone. */
 export function setupNativeApp(root: MainRoot, shell: PhoneShell): void {
   root.supportsDeviceCamera = true
   shell.appInfo().then(

@@ -7,7 +7,7 @@ const shortestPause = 5000
 const settling = 500
 const workerCheckDelay = 5000
 
-/** In the background the app gives up its connection after a while, and takes it up again. */
+/** Closes the connection when the app has been in the background for a while, and reopens it on return. */
 export function setupPauseResume(root: MainRoot, shell: PhoneShell): void {
   let lastResume = 0
   let closing: ReturnType<typeof setTimeout> | undefined
@@ -16,7 +16,7 @@ export function setupPauseResume(root: MainRoot, shell: PhoneShell): void {
   function closeLater() {
     clearTimeout(closing)
     closing = setTimeout(() => {
-      // Who is in a call still needs to hear that it ends.
+      // During a call the connection stays open, because the server must be able to end the call.
       if (root.currentCall) closeLater()
       else root.yarv?.close(1000, 'PAUSE')
     }, socketStays)

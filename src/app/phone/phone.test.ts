@@ -40,14 +40,14 @@ test.each([
   expect(root.initPath).toBe(path)
 })
 
-test('the address that a provider of single sign-on leads back to signs in', async () => {
+test('the return address of a single sign-on signs the user in', async () => {
   const { root, push } = makeRoot()
   await handleAppUrlOpen('https://app.zozi.example/?org_uid=o&SAMLResponse=s', root)
   expect(root.loginUserSSO).toHaveBeenCalledWith({ org_uid: 'o', SAMLResponse: 's' })
   expect(push).not.toHaveBeenCalled()
 })
 
-test('three quick moves are a shake, slow ones are none', () => {
+test('three quick movements count as a shake, slow ones do not', () => {
   const onShake = vi.fn()
   const shake = (pause: number) => {
     const detect = shakeDetector(onShake)
@@ -85,7 +85,7 @@ test('the socket survives a short pause and any call; a long pause closes it', (
   expect(root.wsConnect).toHaveBeenCalledTimes(1)
 })
 
-test('a tapped notification opens its thread; without permission the server gets no address', async () => {
+test('a tapped notification opens its thread; without permission the phone is not registered', async () => {
   let tap = (_: unknown) => {}
   const device = {
     permission: vi.fn(async () => 'denied'),

@@ -6,13 +6,13 @@ import { fetchSounds } from '@/shared/frame/notifications/sounds'
 import { getPushTargetUrl } from '@/shared/frame/notifications/push-target'
 
 interface TappedData {
-  /** It was shown while the app was open, and leads nowhere. */
+  /** Set if it was shown while the app was open. A tap then opens nothing. */
   foreground?: unknown
-  /** What it is about, or that as JSON. */
+  /** The subject, as an object or as JSON. */
   meta?: NotificationSubject | string
 }
 
-/** Notifications through the phone's own push service. Nothing here concerns the user: failures are logged. */
+/** Handles notifications through the phone's own push service. Failures are only logged. */
 export function createPushService(root: MainRoot, push: PhonePush) {
   const quietly =
     <A extends unknown[]>(work: (...args: A) => Promise<unknown>) =>
@@ -25,10 +25,10 @@ export function createPushService(root: MainRoot, push: PhonePush) {
     }
 
   let isListening = false
-  /** Connections come and go; nobody wants the question each time. */
+  /** The user is asked for permission once, not on each connection. */
   let hasAsked = false
 
-  /** Tells the server how to reach this phone; on each connection, since it may have forgotten. */
+  /** Registers this phone with the server. Called on each connection, because the server may have lost it. */
   const initPushRegistration = quietly(async () => {
     if (!isListening) await listen()
     let permission = await push.permission()

@@ -1,18 +1,18 @@
 import type { Movement } from '@/core/phone-shell'
 
 interface Options {
-  /** How far x and y together have to change between two samples. */
+  /** The least sum of the changes of x and y between two samples. */
   sensitivity: number
   /** Milliseconds between samples. */
   frequency: number
-  /** So many such changes are a shake, each at most `timeframe` milliseconds after the one before. */
+  /** How many such changes count as a shake, each at most `timeframe` (ms) after the previous one. */
   moves: number
   timeframe: number
 }
 
 const toReload: Options = { sensitivity: 22, frequency: 250, moves: 3, timeframe: 1500 }
 
-/** Calls back once the phone is shaken on purpose. */
+/** Gives a handler of movements that calls `onShake` when the user has shaken the phone. */
 export function shakeDetector(onShake: () => void, options = toReload): (movement: Movement) => void {
   let previous: Movement | undefined
   let lastMove = 0

@@ -5,7 +5,7 @@ const startedAt = Date.now()
 const splashShown = 1500
 const themeFollows = 500
 
-/** Shows the page inside the phone shell, but does not let the splash screen flicker. */
+/** Hides the splash screen after a minimum time, so that it does not flicker. */
 export async function hideSplashScreen(root?: MainRoot): Promise<void> {
   await wait(startedAt + splashShown - Date.now())
   window.phoneShell?.hideSplashScreen()

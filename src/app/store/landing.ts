@@ -8,11 +8,11 @@ import { wait } from '@/core/wait'
 import { isUsed } from '@/shared/frame/fresh-page'
 
 declare global {
-  /** This page has just registered a new person. */
+  /** Whether this page has just registered a new user. */
   var newRegistration: boolean | undefined
 }
 
-/** Public pages that go on with their own business when a session is there. */
+/** Public pages that stay open after a sign-in. */
 const staying = [
   'Confirm-Email',
   'Confirm-Change-Email',
@@ -25,7 +25,7 @@ const staying = [
 
 const patience = 5000
 
-/** The path, if it leads to a page behind the sign-in. It may come from outside. */
+/** Gives the path if its page requires a sign-in. The path may be untrusted: it always leads to this app. */
 function privatePath({ $router }: MainRoot, path = ''): string | undefined {
   const inside = path.replace(/^\/*/, '/')
   const { path: page, meta } = $router.resolve(inside)
@@ -34,8 +34,8 @@ function privatePath({ $router }: MainRoot, path = ''): string | undefined {
 }
 
 /**
- * Whether the organisation takes people who come by its registration link or its single sign-on. While that is not
- * heard, it does: the set-up asks again.
+ * Whether the organisation accepts users from its registration link or its single sign-on. Assumes so if the
+ * server does not answer, because the set-up asks again.
  */
 async function acceptsNewcomers(root: MainRoot, org_uid: string, isDirect: boolean): Promise<boolean> {
   const reply = await Promise.race([askTwice(() => root.orgGet(org_uid)), wait(patience)])
@@ -43,7 +43,7 @@ async function acceptsNewcomers(root: MainRoot, org_uid: string, isDirect: boole
   return !!(isDirect ? reply.data?.allow_direct_registration : reply.data?.sso_provisioning_token)
 }
 
-/** Where somebody goes who has just signed in; nothing when they stay where they are. */
+/** Gives the path to open after a sign-in, or nothing if the user stays on the page. */
 export async function landingPath(root: MainRoot): Promise<string | undefined> {
   const visit = takeVisit(root)
   const usual = await usualPath(root)
@@ -78,7 +78,7 @@ async function usualPath(root: MainRoot): Promise<string | undefined> {
   const keep = async () => !(await root.userAttrAdd('regoInitData', data)).error
   if (!isSame(data, root.userAttr.regoInitData)) {
     const saved = insist(keep, stayAt(root))
-    // A new page knows only what the server does.
+    // The app is about to load a new page, which knows only what the server has stored.
     if (isUsed(root)) await Promise.race([saved, wait(patience)])
   }
   return root.buildInfo.appType === 'app' ? '/messages' : target

@@ -1,12 +1,12 @@
 import type { MainRoot } from '@/core/root'
 import { rootMixin } from '@/core/root-mixin'
 
-/** Brings people back to what they last looked at in a list. */
+/** Reopens what the user last viewed in a list. */
 export interface LastViewedStore {
-  /** Paths that are never opened again by themselves. */
+  /** Paths that are never reopened. */
   readonly lastViewedExclusion: string[]
   resetLastViewed(): void
-  /** By list section. */
+  /** The last path of each list section. */
   lastViewedPaths: Record<string, string>
 }
 

@@ -13,7 +13,7 @@ interface Options {
   userObj?: object
   userAttr?: Partial<UserAttr>
   regoComplete?: boolean
-  /** What the server says of the organisation. */
+  /** The server's answer about the organisation. */
   org?: object
 }
 
@@ -75,12 +75,12 @@ describe('after signing in', () => {
     ['//patients/p', '/patients/p'],
     ['/reset-password/code', '/reset-password/code'],
     ['/register', '/messages'],
-    // These go on with their own business.
+    // These pages stay open, or lead on themselves.
     ['/confirm-email/code', '/confirm-email/code'],
     ['/logout', '/logout'],
     ['/orgs/o/register', '/orgs/o'],
     ['/orgs/o/register', '/account/profile', undefined, { org: { data: {} } }],
-    // Whoever came by its link does not lose it on a slow line.
+    // If the answer is lost, the registration link counts as valid.
     ['/orgs/o/register', '/orgs/o', undefined, { org: lostReply() }],
     ['/', '/messages', '/account/profile', unfinished],
     ['/patients/p', '/patients/p', '/patients/p', { userObj: { approved: false } }],
@@ -89,7 +89,7 @@ describe('after signing in', () => {
   ])('a page opened at %s shows %s', async (opened, landing, setUp, options) => {
     const { root, shownPath, userAttrAdd } = await openPage(opened, options)
     root.trigger('login-success')
-    // Nothing is drawn before.
+    // The page is rendered only after the redirect.
     await vi.waitFor(() => expect(root.ready).toBe(true))
     expect(shownPath()).toBe(landing)
     expect(userAttrAdd.mock.calls).toEqual(setUp ? [['regoInitData', { path: setUp }]] : [])
@@ -102,7 +102,7 @@ describe('after signing in', () => {
     await vi.waitFor(() => expect(shownPath()).toBe('/messages'))
   })
 
-  it('changes the features only when the fresh ones are there', async () => {
+  it('changes the features only after the server has sent the current ones', async () => {
     const { root, userAttrRemove } = await openPage('/', { userAttr: { features: ['new-rego-flow'] } })
     root.trigger('login-success')
     expect(userAttrRemove).not.toHaveBeenCalled()
@@ -116,7 +116,7 @@ it.each<[reply: object, asked: string[]]>([
   [{ error: 'Wrong password' }, []],
   [{ data: { deactivated: true } }, ['Reactivate Account? on /']],
   [{ data: { deactivated: true, deleted: true } }, ['Unable to login on /']],
-])('leaves the page of a refused sign-in before it explains %o', async (reply, asked) => {
+])('goes to the sign-in page before it explains the refusal %o', async (reply, asked) => {
   const { root, questions, shownPath } = await openPage('/external-login')
   root.trigger('login-failure', reply)
   await vi.waitFor(() => expect(shownPath()).toBe('/'))
@@ -124,7 +124,7 @@ it.each<[reply: object, asked: string[]]>([
   expect(questions).toEqual(asked)
 })
 
-it('opens the next sign-in without the page of the last person', async () => {
+it('forgets the page of the previous user after a sign-out', async () => {
   const { root, shownPath } = await openPage('/patients/p')
   root.trigger('logout-complete', 'test')
   await vi.waitFor(() => expect(shownPath()).toBe('/'))

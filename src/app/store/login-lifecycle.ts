@@ -11,7 +11,7 @@ import { givingWay } from '@/core/store/sign-in'
 import { interrupted, isLeaving, isUsed } from '@/shared/frame/fresh-page'
 import { landingPath } from './landing'
 
-/** New people are led through the set-up; the mark goes with their next sign-in. */
+/** The feature that marks a new user for the set-up. It is removed on the next sign-in. */
 const newcomer = 'new-rego-flow'
 
 function markNewcomer(root: MainRoot) {
@@ -19,19 +19,19 @@ function markNewcomer(root: MainRoot) {
   else if (root.userAttr.features.includes(newcomer)) void root.userAttrRemove('feature', newcomer)
 }
 
-/** The guards judge the page anew, also when it is shown already: now they know who asks. */
+/** Opens the path even if it is already shown, so that the guards check it for the signed-in user. */
 async function land({ $router }: MainRoot, target: string) {
   const { path, query, hash } = $router.resolve(target)
-  // Going back leads to no page of the way in, nor sends an answer of the provider again.
+  // Replaces the entry, so that going back does not repeat the sign-in or the provider's answer.
   await $router.replace({ path, query, hash, force: true })
 }
 
 async function handleLoginSuccess(root: MainRoot) {
-  // Somebody comes back from a provider of single sign-on, to a stored session: they decide first whose page it is.
+  // The user returns from a single sign-on to a stored session, and first decides which of the two to use.
   if (!root.isInitialized && providerAnswer(root.$route.query)) return
-  // It comes with the page: later it would push away what somebody is about to press.
+  // Shown together with the page, because later it would move what the user is about to press.
   root.askNotificationPermission()
-  // Until then the features are those of the last visit, and writing them back would undo newer ones.
+  // Until this event the features are those of the last visit, and writing them back would undo newer ones.
   once(root, 'user-obj-ready', () => markNewcomer(root))
 
   const { token } = root.userObj
@@ -46,7 +46,7 @@ async function handleLoginSuccess(root: MainRoot) {
   }
 }
 
-/** Whoever goes back after a sign-out finds no page of the last user, nor does the next one. */
+/** Whether the user has opened this page by going back or forward. It may be a page of the previous user. */
 function isBack() {
   const [visit] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
   return visit?.type === 'back_forward'
@@ -58,17 +58,18 @@ async function handleNoCredentials(root: MainRoot) {
   await root.$router.replace('/')
 }
 
-/** Draws the page where the start has led to; earlier it would show what is about to be left. */
+/** Renders the page once the start has chosen it, because earlier it could show a page that is being left. */
 function drawPage(root: MainRoot) {
-  // The frame inside Microsoft Teams is another one, which takes a moment to find out.
+  // In a frame the page is rendered later, once it is known whether this is Microsoft Teams.
   if (window.self !== window.top) return
-  // Drawing takes a while: first the connection leaves, or what the page asks for where it is open already.
+  // Renders in a later task, so that the connection and the first requests are sent before.
   setTimeout(() => setTimeout(() => (root.ready = true)))
 }
 
-/** Also hears of wrong passwords and of codes that are still to be entered. */
+/** Explains why a sign-in was refused. Also called for wrong passwords and for codes still to be entered. */
 async function handleLoginFailure(root: MainRoot, { data }: SignInReply) {
-  // Leaving the page would dismiss the question. The image viewer's link has its own sign-in, and the patient in it.
+  // Navigates before it asks, because leaving the page dismisses the prompt. The image viewer's link stays open:
+  // it has its own sign-in, and names the patient.
   if (root.$route.name !== 'Web Integration') await root.$router.replace('/')
   if (data?.deleted) {
     root.$prompt.ok(
@@ -93,7 +94,7 @@ function handleLogoutIntent(root: MainRoot) {
   root.trigger('moreMenu', 'close')
 }
 
-/** Pages whose visitors sign out only to go on there. */
+/** Pages that stay open after a sign-out, because users sign out in order to continue there. */
 const keptAfterLogout = [
   'Register-Upgrade',
   'Org-Registration',
@@ -102,18 +103,18 @@ const keptAfterLogout = [
   'Confirm-Change-Email',
 ]
 
-/** The session has ended in another tab or on another device. Which news of it comes first is chance. */
+/** The reasons given when the session has ended in another tab or on another device. Any may come first. */
 const endedElsewhere = ['session expired', 'signed out in another tab', 'LOGOUT', '!!WS deny auth']
 
 function handleLogoutComplete(root: MainRoot, reason: string) {
   if (root.isMicrosoftTeams) return window.location.assign('/ms-teams')
-  // The address waits for whoever signs in.
+  // Keeps `initPath`, which is opened after the next sign-in.
   if (reason === refusedAtStart) return handleNoCredentials(root)
   if (keptAfterLogout.includes(String(root.$route.name))) return
   root.initPath = '/'
-  // Whoever goes on here has a page of their own to go to.
+  // Another user is signing in, and is led to their own page.
   if (reason === givingWay) return
-  // Whoever else hears of the end clears the toasts.
+  // Shows the toast in the next tick, because other handlers of this event clear the toasts.
   if (endedElsewhere.includes(reason)) {
     persist.setItem(interrupted, true, { sessionStorage })
     void nextTick(() => askToSignIn(root))
@@ -122,10 +123,10 @@ function handleLogoutComplete(root: MainRoot, reason: string) {
   void root.$router.replace('/')
 }
 
-/** Takes people to the right page when a session begins or ends. */
+/** Opens the right page when a session begins or ends. */
 export const loginLifecycleMixin = rootMixin<object, MainRoot>()({
   created() {
-    // Earlier versions kept the address of whoever signed in last.
+    // Earlier versions stored the e-mail address of the last user.
     localStorage.removeItem('_lastEmailLogin')
     this.when(this, 'login-success', () => handleLoginSuccess(this).then(() => drawPage(this)))
     this.when(this, 'no-credentials', () => {

@@ -3,7 +3,7 @@ import type { MainRoot } from '@/core/root'
 import { testRoot } from '@/core/store/test-root'
 import { notificationCenterMixin } from './notification-center'
 
-test('invitations come before requests, and names are no markup', () => {
+test('invitations come before requests, and names are escaped', () => {
   const me = { user_uid: 'me', level: 'ADMIN' }
   const asking = { user_uid: 'other', level: 'PENDING_REQUEST' }
   const invited = { user_uid: 'me', level: 'PENDING_INVITE' }

@@ -8,16 +8,16 @@ import { processHtmlTags } from '@/core/text'
 export interface NotificationCenterItem {
   path?: string
   fn?(): unknown
-  /** Markup. */
+  /** HTML. */
   text: string
-  /** Markup of a tag. */
+  /** HTML of a tag. */
   label?: string
   org_uid?: string
   team_uid?: string
 }
 
 export interface NotificationCenterStore {
-  /** Asks somebody without an organisation to join one. */
+  /** Asks a user without an organisation to join one. */
   mandateOrgsItem: NotificationCenterItem | null
   readonly showMandateOrgs: boolean
   /** The organisation to join, then invitations, then requests, positions to set and teams without an administrator. */
@@ -109,7 +109,7 @@ export const notificationCenterMixin = rootMixin<NotificationCenterStore, MainRo
     this.$watch(needsOrg, (isNeeded) => {
       clearTimeout(timer)
       this.mandateOrgsItem = null
-      // Not while the list is still on its way.
+      // Waits a moment, because the organisations may still be on their way.
       if (isNeeded) timer = setTimeout(() => (this.mandateOrgsItem = joinItem(this)), 1000)
     })
   },

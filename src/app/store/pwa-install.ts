@@ -3,7 +3,7 @@ import { rootMixin } from '@/core/root-mixin'
 import { dismissForGood, suggest } from '@/shared/frame/notifications/dismissed-notices'
 import { tellServiceWorker } from '@/shared/frame/notifications/service-worker-messages'
 
-/** What a browser gives when the page can be installed as an app. */
+/** The event with which a browser offers to install the page as an app. */
 interface InstallPromptEvent extends Event {
   prompt(): Promise<unknown>
   userChoice: Promise<{ outcome: 'accepted' | 'dismissed' }>
@@ -11,9 +11,9 @@ interface InstallPromptEvent extends Event {
 
 /** Installing the client as a desktop app. */
 export interface PwaInstallStore {
-  /** There while the browser offers to install the app. */
+  /** Set while the browser offers to install the app. */
   deferredPWAPrompt: InstallPromptEvent | null
-  /** This window is the installed app. */
+  /** Whether this window is the installed app. */
   isPWA(): boolean
   /** Lets the browser ask whether to install. */
   installPWA(): Promise<void>
@@ -27,7 +27,7 @@ function rememberInstalled(root: MainRoot) {
   if (root.userObj.token && root.userAttr.pwa !== 'installed') void root.userAttrAdd('pwa', 'installed')
 }
 
-/** Before anybody has signed in it is not known who has said no. */
+/** Suggests the installation to a signed-in user, because a refusal is stored for each user. */
 function suggestInstalling(root: MainRoot) {
   if (!root.deferredPWAPrompt || !root.userObj.token) return
   suggest(root, {
@@ -39,7 +39,7 @@ function suggestInstalling(root: MainRoot) {
   })
 }
 
-/** The browser takes this window for an ordinary page. */
+/** Handles the browser's offer to install, which also means that the app is not installed. */
 function offer(root: MainRoot, event: InstallPromptEvent) {
   event.preventDefault()
   root.deferredPWAPrompt = event
@@ -69,7 +69,7 @@ export const pwaInstallMixin = rootMixin<PwaInstallStore, MainRoot>()({
       this.removeSystemMessage(message)
       const event = this.deferredPWAPrompt
       await event?.prompt()
-      // It can be used once.
+      // The event can be used only once.
       this.deferredPWAPrompt = null
     },
   },

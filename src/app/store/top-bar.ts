@@ -3,7 +3,7 @@ import type { MainRoot } from '@/core/root'
 import { rootMixin } from '@/core/root-mixin'
 import type { PracticePatient } from '../top-bar-host'
 
-/** The practice system whose top bar shows the client in a panel. Elsewhere nothing of it is loaded. */
+/** The state of the practice system whose top bar shows the client in a panel. Loaded only there. */
 export interface TopBarStore {
   pcsTopbarActive: boolean
   /** Whether a patient is open there who may be imported; null outside the top bar. */

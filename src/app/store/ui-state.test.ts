@@ -40,7 +40,7 @@ function setUp(members: object = {}) {
 
 const slugs = (pills: MainRoot['patientFilterSelectList']) => pills.map(({ slug }) => slug)
 
-it('offers tags and labels as what they are: text that people wrote', async () => {
+it('escapes tags and labels in the filters', async () => {
   const nasty = '<img src=x onerror=alert(1)>'
   const { root, router } = setUp({
     onlyKnownPatientTags: [nasty],
@@ -72,7 +72,7 @@ it('keeps the filter for unread patients while it is used', () => {
   expect(slugs(root.patientFilterSelectList)).not.toContain('UNREAD')
 })
 
-it('lets only those into focus mode who have the feature', () => {
+it('allows focus mode only to users with the feature', () => {
   const { root } = setUp()
   root.focusMode = true
   expect(root.userAttr.focusMode).toBeUndefined()

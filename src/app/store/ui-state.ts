@@ -12,9 +12,9 @@ import { onboarding } from '@/lists/onboarding'
 export type GlobalSearchMode = 'teams-join' | 'orgs-join' | 'teams-and-orgs-join'
 
 interface FrameStore {
-  /** The next visit to the second factor's settings opens its set-up. */
+  /** Whether the next visit to the settings of the second factor opens its set-up. */
   tmpShowMFA: boolean
-  /** Hints at the camera and microphone permissions of Microsoft Teams. */
+  /** Whether to point at the camera and microphone permissions of Microsoft Teams. */
   showMicrosoftPermissionsIndicator: boolean
   /** `force` keeps the menu open on the account's own pages. */
   accountMenuDesktop: { show: boolean | null; force: boolean | null }
@@ -23,9 +23,9 @@ interface FrameStore {
   mobileNavStore: { open: boolean; force: boolean; transition: boolean }
 
   readonly canFocusMode: boolean
-  /** Hides the advanced features. Kept on the server, so that it follows the user to every device. */
+  /** Hides the advanced features. Stored on the server, so that it applies on all devices of the user. */
   focusMode: boolean
-  /** The global search is open. */
+  /** Whether the global search is open. */
   showGlobalSearch: boolean
   /** Setting a mode opens the search in it. */
   globalSearchMode: GlobalSearchMode | null
@@ -36,10 +36,10 @@ interface FrameStore {
   unpinMsgGroup(group_uid: string): Promise<Envelope>
 }
 
-/** What the main app's frame remembers beyond single screens. */
+/** The state that the screens of the main app share. */
 export interface UiStateStore extends FrameStore, ListFiltersStore, FilterPillsStore, OnboardingStore {}
 
-/** How long the tab bar shows on arrival at a list. */
+/** How long the tab bar is shown when the user opens a list (ms). */
 const navigationShown = 500
 
 function updateSearch(root: MainRoot, route: RouteLocationNormalized) {
@@ -114,7 +114,7 @@ export const rootUiStateMixin = rootMixin<FrameStore, MainRoot>()({
       set(mode) {
         this.globalSearchStore.mode = mode
         if (!mode) return
-        // Microsoft Teams has a bar of its own on top: there, the search is a page.
+        // On desktops Microsoft Teams has its own top bar, so the search opens as a page.
         if (this.isDesktop && this.isMicrosoftTeams) void this.$router.push('/search')
         else this.showGlobalSearch = true
       },
