@@ -94,6 +94,14 @@ test('whoever presses where a conversation has just stood opens no other', async
   await expect(page).toHaveURL('/messages')
 })
 
+test('a quick press where the pin appears opens the conversation', async ({ openAs }) => {
+  const page = await openAs('amelia', '/messages')
+  const pin = row(page, 'Hana Kovac').locator('.pin')
+  const { x, y } = (await pin.boundingBox())!
+  await page.mouse.click(x + 8, y + 8)
+  await expect(heading(page, 'Hana Kovac')).toBeVisible()
+})
+
 test('a conversation is archived and restored', async ({ openAs }) => {
   const page = await openAs('amelia', '/messages')
   const conversation = row(page, 'Night handover')
