@@ -60,7 +60,7 @@ beforeEach(() => (persist.user = 'amelia'))
 test.each([
   [false, 'c'],
   [true, 'e'],
-])('a card stores its state if it differs from the initial one (collapsed: %s)', async (initCollapsed, list) => {
+])('a card is stored while its state is not the initial one (collapsed: %s)', async (initCollapsed, list) => {
   const draw = () => mount(OverviewTemplate, { collapsible: 'messages', initCollapsed }).element
   const isFolded = (card: Element) => !!card.querySelector('.overview--collapsed')
   const card = draw()
