@@ -9,7 +9,7 @@ import ModalForm from './ModalForm.vue'
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-/** A dialog whose form is sent, and answered when the test says so. */
+/** Mounts a dialog and sends its form; the test gives the answer. */
 async function sendForm() {
   const isOpen = ref(true)
   const told: unknown[] = []
@@ -85,7 +85,7 @@ test.each<[string, object, string, string | undefined, string[]]>([
   expect(told).toEqual(expected)
 })
 
-test('on the way to another page each open dialog asks, and waits until it is saved', async () => {
+test('a change of page waits until each open dialog has asked and is saved', async () => {
   const open = reactive(new Set(['below', 'above']))
   const saved: string[] = []
   const save = async (name: string) => {

@@ -9,7 +9,7 @@ import ModalLayout from './ModalLayout.vue'
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-/** A page with these modals open, the last on top. Each closes when it is asked to. */
+/** Opens these modals on a page, the last on top. Each closes on request. */
 async function open(...names: string[]) {
   const page = { render: () => null }
   const router = createRouter({
@@ -45,7 +45,7 @@ async function open(...names: string[]) {
 
 const press = (key: string) => document.dispatchEvent(new KeyboardEvent('keydown', { key }))
 
-test('Escape closes the topmost modal, and none below a question', async () => {
+test('Escape closes the topmost modal, but none below a question', async () => {
   const { shown } = await open('a', 'b')
   Prompt.yesNo('Sure?')
   press('Escape')
@@ -59,7 +59,7 @@ test('Escape closes the topmost modal, and none below a question', async () => {
   expect(shown).toEqual([])
 })
 
-test('another page closes the modals, but not those that are kept for it', async () => {
+test('a change of page closes the modals, except those in `keepAliveModals`', async () => {
   const { root, router, shown, ids } = await open('a', 'kept', 'c')
   await router.push('/start?tab=2')
   await vi.advanceTimersByTimeAsync(0)

@@ -1,6 +1,6 @@
 /** Markup for the texts of prompts. */
 
-/** What must not be overlooked. */
+/** Highlights a warning. */
 export const warning = (markup: string) => `<strong class="prompt-warning">${markup}</strong>`
 
 export interface Condition {
@@ -10,7 +10,7 @@ export interface Condition {
   isMet?: boolean
 }
 
-/** What has to be so before something can be done. */
+/** Lists the conditions of an action and marks those that are met. */
 export const checklist = (conditions: Condition[]) => {
   const entry = ({ text, note, isMet }: Condition) => {
     const icon = isMet ? 'icon-tick-solid-circle' : 'open'
@@ -20,7 +20,7 @@ export const checklist = (conditions: Condition[]) => {
   return `<ul class="prompt-checklist">${conditions.map(entry).join('')}</ul>`
 }
 
-/** What has to happen before a team that guests write to can go. */
+/** Lists the steps that are needed before a team with guest cases can be deleted. */
 export const guestTeamSteps = (allowsGuests?: boolean) =>
   checklist([
     {

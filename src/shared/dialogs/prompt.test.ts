@@ -12,7 +12,7 @@ const title = () => document.querySelector('.prompt-outer h2')?.textContent
 const answer = (action: string) =>
   document.querySelector<HTMLElement>(`.prompt-outer [data-action="${action}"] span`)!.click()
 
-test('a question that follows an answer or a dismissal stays', async () => {
+test('a question that opens right after an answer or a dismissal stays open', async () => {
   Prompt.yesNo('Discard?').yes(() => Prompt.ok('Discarded'))
   answer('yes')
   await vi.advanceTimersByTimeAsync(200)
@@ -39,7 +39,7 @@ test('only the buttons of the shown question answer it', () => {
   expect(replaced).not.toHaveBeenCalled()
 })
 
-test('every question is answered, also one that gives way', async () => {
+test('every question is answered, also one that is replaced or dismissed', async () => {
   const [replaced, dismissed, confirmed] = ['First', 'Second', 'Third'].map((name) => {
     if (name === 'Third') Prompt.dismiss()
     return Prompt.yesNo(name).answer
@@ -48,7 +48,7 @@ test('every question is answered, also one that gives way', async () => {
   expect(await Promise.all([replaced, dismissed, confirmed])).toEqual([false, false, true])
 })
 
-test('a question that makes no sense any more gives way to the reason', async () => {
+test('an outdated question is replaced by the reason', async () => {
   const claimer = ref<string>()
   const remove = vi.fn()
   const question = { while: () => !claimer.value, outdated: 'Leila has claimed the case' }
@@ -60,7 +60,7 @@ test('a question that makes no sense any more gives way to the reason', async ()
   expect(remove).not.toHaveBeenCalled()
 })
 
-test('a question with a control waits for the sanitiser, and is answered with yes only when it is ticked', async () => {
+test('a question with a checkbox waits for the sanitiser, and for a tick before "yes" works', async () => {
   vi.resetModules()
   const { Prompt, casesAnyClaimedEnhancePrompt } = await import('./prompt')
   const leave = vi.fn()

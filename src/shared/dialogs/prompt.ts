@@ -5,18 +5,20 @@ import { processHtmlTags } from '@/core/text'
 import { focusAgain, isTyping, keepFocusInside } from '../controls/focus'
 
 export interface PromptOptions {
-  /** Which one of a list is meant, as plain text: another may have moved under the finger just before. */
+  /**
+   * Name of the affected list entry, as plain text, because another entry can have moved under the finger.
+   */
   about?: string | null
   yesText?: string
-  /** Anything but a text leaves the no button out. */
+  /** False leaves out the "no" button. */
   noText?: string | false
   subTextTag?: string | null
   afterButtonText?: string
-  /** Yes deletes something: its button is red. */
+  /** Makes the "yes" button red, because it deletes something. */
   destructive?: boolean
-  /** Escape leaves the question unanswered, where "no" does something, too. */
+  /** Escape dismisses the question instead of answering "no", if "no" has an effect, too. */
   escapes?: boolean
-  /** The question makes sense for as long as this holds. Then it gives way to the words of `outdated`. */
+  /** When this is no longer true, the text of `outdated` replaces the question. */
   while?: () => unknown
   outdated?: string
 }
@@ -25,7 +27,7 @@ export interface YesNoHandle {
   $inner: HTMLElement
   yes(handler: () => unknown): YesNoHandle
   no(handler: () => unknown): YesNoHandle
-  /** True after "yes". A question that is dismissed in any way is answered too, with false. */
+  /** Resolves to true after "yes" and to false after any other end of the question. */
   answer: Promise<boolean>
 }
 
@@ -38,7 +40,7 @@ export interface OkHandle {
 export interface PromptService {
   yesNo(title: string, text?: string, options?: PromptOptions): YesNoHandle
   ok(title: string, text?: string, options?: PromptOptions & { okText?: string }): OkHandle
-  /** Nothing when the question is dismissed. */
+  /** Resolves to undefined when the question is dismissed. */
   deviceFile(): Promise<'camera' | 'photos' | undefined>
   dismiss(): void
   visibility(show?: boolean): void
@@ -49,29 +51,36 @@ container.className = 'prompt-outer'
 
 interface Shown {
   content: HTMLElement
-  /** The question gets no answer any more. */
+  /** Ends the question without an answer. */
   end(): void
 }
 
-/** Nobody who presses a key twice has read the question that the first one opened (ms). */
+/**
+ * Delay before a button gets the focus (ms), so that a key pressed twice does not answer an unread question.
+ */
 const readingTime = 500
 
-/** The question whose answer is awaited; one that is opened meanwhile is another. */
+/** The question that is open now. */
 let shown: Shown | undefined
 let lastFocus: HTMLElement | null = null
 
-/** What a caller gives may hold what people wrote: only the prompt's own buttons answer it. */
+/**
+ * Sanitises markup of the caller. It can contain user texts, so only the prompt's own buttons can have
+ * actions.
+ */
 const safe = (markup: string) =>
   sanitizeHTML(markup, { allowActions: false, allowCheckboxes: true, ADD_ATTR: ['target'] })
 
-/** What the pressed button stands for. */
+/** Gives the action of the pressed button. */
 const actionOf = ({ target }: Event, name: 'action' | 'source') =>
   (target as Element).closest(`[data-${name}]:not(:disabled)`)?.getAttribute(`data-${name}`)
 
-/** The dialog takes the place of the last one at once, and is drawn as soon as nothing of its markup gets lost. */
+/**
+ * Replaces the last dialog at once. The new one is drawn when the sanitiser that its markup needs is loaded.
+ */
 function open(draw: () => string, given: string[], end: () => void): HTMLElement {
   clickGap()
-  // Whoever was writing presses the next key before they have read anything: they reach the buttons with Tab.
+  // A user who is typing would answer with the next key, so no button gets the focus; Tab reaches them.
   const wasTyping = isTyping()
   if (shown) shown.end()
   else lastFocus = document.activeElement as HTMLElement | null
@@ -94,7 +103,7 @@ function open(draw: () => string, given: string[], end: () => void): HTMLElement
     if (wasTyping) return
     setTimeout(() => {
       if (document.activeElement !== content) return
-      // A second Enter must not delete anything: there "no" has the focus.
+      // For a deletion "no" gets the focus, so that a second Enter deletes nothing.
       const harmless = content.querySelector<HTMLElement>('[data-action="yes"]:not(.red)')
       ;(harmless ?? content.querySelector<HTMLElement>('[data-action], [data-source]'))?.focus()
     }, readingTime)
@@ -117,22 +126,22 @@ function close(content: HTMLElement): void {
   container.replaceChildren()
   container.remove()
   container.classList.remove('remove')
-  // The answer may have led to where somebody writes already.
+  // The answer may have moved the focus to a text field, which keeps it.
   if (lastFocus && !isTyping()) focusAgain(lastFocus)
 }
 
-/** Escape is "no", Enter the button that has the focus. Both work wherever somebody has pressed last. */
+/** Escape answers "no", Enter presses the focused button. Both work wherever the focus was before. */
 function answerByKeys(event: KeyboardEvent): void {
   if (!shown?.content.isConnected || shown.content.inert) return
   const { content } = shown
-  // A call rings above every question, too.
+  // The toast of an incoming call is above the question and handles its own keys.
   if (document.activeElement?.closest('.call-toast')) return
   if (!content.contains(event.target as Node)) content.focus()
   keepFocusInside(event, content)
   const isHeld = event.repeat && ['Enter', ' ', 'Escape'].includes(event.key)
   if (!isHeld && event.key !== 'Escape') return
   event.stopPropagation()
-  // It was pressed for something else.
+  // A key that is still held was pressed before the question opened.
   if (isHeld) return event.preventDefault()
   if (content.dataset.escapes) return Prompt.dismiss()
   content
@@ -141,7 +150,7 @@ function answerByKeys(event: KeyboardEvent): void {
 }
 document.addEventListener('keydown', answerByKeys, { capture: true })
 
-/** A dialog that opens below a question waits with its field until that is answered. */
+/** A text field that gets the focus below a question gets it again after the answer. */
 document.addEventListener('focusin', ({ target }) => {
   if (isTyping() && shown?.content.contains(target as Node) === false) lastFocus = target as HTMLElement
 })
@@ -224,7 +233,7 @@ export const Prompt: PromptService = {
     const { content, end } = shown
     clickGap()
     end()
-    // Nor does the keyboard answer a second time.
+    // Keeps the keyboard from answering a second time.
     content.inert = true
     container.classList.add('remove')
     setTimeout(close, 90, content)
