@@ -48,7 +48,7 @@ const medicare = {
   adv: { pattern: String.raw`^\d{10}$`, validationDesc: 'Requires 10 digits' },
 }
 
-test('Enter right after the last letter judges what stands there', async () => {
+test('Enter right after the last letter checks the current text', async () => {
   const { write, save, saved, element } = setUp([{ ...medicare, value: '2951456789' }])
   await write('29514')
   await save()
@@ -59,7 +59,7 @@ test('Enter right after the last letter judges what stands there', async () => {
   expect(saved.mock.calls).toEqual([[[{ ...medicare, value: '2951400000' }]]])
 })
 
-test('what the server refused can be corrected by mouse alone', async () => {
+test('a value that the server refused can be corrected with the mouse alone', async () => {
   const oxygen = {
     uid: '2',
     label: 'Oxygen',
@@ -77,7 +77,7 @@ test('what the server refused can be corrected by mouse alone', async () => {
   expect(saved).toHaveBeenCalledOnce()
 })
 
-test('an identifier that comes without a uid keeps the one that it gets', async () => {
+test('an identifier without a uid gets one and keeps it', async () => {
   const { props, write } = setUp([{ label: 'MRN' }])
   await nextTick()
   const [{ uid }] = props.modelValue as [Identifier]

@@ -8,7 +8,7 @@ const partsOf = (value?: IdentifierValue) =>
   value as Record<string, string | null | undefined> | null | undefined
 const isBlank = (text: unknown) => !String(text ?? '').trim()
 
-/** Whether something is missing that a required identifier needs. */
+/** Whether the value, or a part of it that a required identifier needs, is missing. */
 export function isValueMissing({ type, value }: Pick<Identifier, 'type' | 'value'>): boolean {
   const base = identifierBase(type)
   if (base === 'phone') return isBlank(partsOf(value)?.code) || isBlank(partsOf(value)?.number)
@@ -20,12 +20,12 @@ const patterns = new Map<string, RegExp>()
 const anything = /(?:)/
 
 /**
- * One repetition at most, from the beginning on, that is not repeated by its number or name: such a pattern takes no
- * longer than its text.
+ * Whether a pattern can be tested on the page: it is anchored at the start and has at most one repetition and
+ * no backreference, so that its time does not explode with the length of the text.
  */
 const isQuick = (pattern: string) => /^\^(?!.*\\[1-9k])[^|*+?{]*(?:[*+?{][^|*+?{]*)?$/.test(pattern)
 
-/** A pattern that is none lets everything pass. */
+/** Whether a text fits a pattern; any text fits an invalid one. */
 function fitsPattern(text: string, pattern: string, { fitsSlowly }: ValueChecks): boolean {
   let compiled = patterns.get(pattern)
   if (!compiled) {
@@ -41,7 +41,7 @@ function fitsPattern(text: string, pattern: string, { fitsSlowly }: ValueChecks)
   return fitsSlowly?.(pattern, text) ?? true
 }
 
-/** What is wrong with a date as date fields give it in their compact form. */
+/** Gives the error of a date in the compact form of date fields. */
 function dateError({ value, adv }: Pick<Identifier, 'value' | 'adv'>): string | undefined {
   if (value === DATE_INCOMPLETE_VALUE) return 'Incomplete Date'
   const date = typeof value === 'string' && (readCompactDate(value) || value)
@@ -59,23 +59,23 @@ function textError({ value, adv = {} }: Identifier, checks: ValueChecks): string
 }
 
 export interface ValueChecks {
-  /** For patterns that could hold up the page. */
+  /** Tests the patterns that could block the page. */
   fitsSlowly?: (pattern: string, text: string) => boolean
-  /** For phone numbers. Missing until it is loaded; numbers pass until then. */
+  /** Parser for phone numbers. All numbers are valid until it is loaded. */
   parse?: typeof zoziParsePhoneNumber
-  /** How the region calls a mobile phone, where one is asked for. */
+  /** The region's word for a mobile phone, if a mobile number is required. */
   mobile?: string
-  /** A number of another country is none of the chosen one, however it is written. */
+  /** Refuses numbers of other countries than the chosen one, also those with a country code. */
   keepsToCountry?: boolean
 }
 
-/** What the server has against an identifier. */
+/** An identifier that the server has refused, and the reason. */
 export interface RefusedIdentifier {
   uid?: string
   message?: string
 }
 
-/** The same from a refusal: several requests name the identifiers, each in a place of its own. */
+/** Finds the refused identifiers in a reply; each request gives them in a different place. */
 export function refusedIdentifiers(reply: unknown): RefusedIdentifier[] {
   const { errors, body } = (reply ?? {}) as { errors?: unknown; body?: { errors?: unknown } }
   const given = errors ?? body?.errors ?? reply
@@ -95,7 +95,7 @@ function phoneError(
   return `${number} is not a valid ${[code, mobile].filter(Boolean).join(' ')} phone number.`
 }
 
-/** What keeps an identifier from being saved. */
+/** Gives the error that prevents an identifier from being saved. */
 export function identifierError(identifier: Identifier, checks: ValueChecks): string | undefined {
   const base = identifierBase(identifier.type)
   const error =

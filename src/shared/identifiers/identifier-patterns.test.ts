@@ -7,7 +7,7 @@ import {
   presetOfPattern,
 } from './identifier-patterns'
 
-test.each(patternPresets)('$name is known by its pattern, whatever the length', (preset) => {
+test.each(patternPresets)('$name is recognised by its pattern with any length', (preset) => {
   const pattern = makePattern(preset, { minlength: 2, maxlength: 8 })
   expect(presetOfPattern(pattern)).toBe(preset)
   expect(describePattern({ pattern, minlength: 2, maxlength: 8 })).toBe(`${preset.name}, length 2 - 8`)

@@ -3,7 +3,7 @@ import { TEXT_VALUE_MAXLENGTH } from './identifiers'
 
 export interface PatternPreset {
   name: string
-  /** What it allows, as a regular expression has it. */
+  /** The allowed characters, as part of a regular expression. */
   characters: string
 }
 
@@ -26,7 +26,7 @@ export const presetOfPattern = (pattern = ''): PatternPreset | undefined =>
       pattern.startsWith(`^${characters}{`) && /^-?\d+,-?\d+\}\$$/.test(pattern.slice(characters.length + 2)),
   )
 
-/** What people are told about a value that does not fit, unless the team has words of its own. */
+/** Gives the default message for a value that does not fit. */
 export function describePattern(options: IdentifierOptions): string {
   const [shortest, longest] = limitsOf(options)
   const preset = presetOfPattern(options.pattern)
@@ -34,7 +34,7 @@ export function describePattern(options: IdentifierOptions): string {
   return !options.pattern && Number(shortest) > 0 ? `At least ${shortest} characters` : ''
 }
 
-/** What is wrong with the options themselves. */
+/** Gives the errors of the options themselves. */
 export function optionErrors({ pattern, ...limits }: IdentifierOptions): {
   minMaxLength?: string
   pattern?: string

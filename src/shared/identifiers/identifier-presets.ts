@@ -1,7 +1,7 @@
 import type { KnownTeam } from '@/core/records/teams'
 import type { IdentifierPreset } from './identifiers'
 
-/** What teams often ask for, ready to be added. */
+/** Preset identifiers that teams often ask for. */
 export const identifierPresets = {
   DOB: {
     type: 'date:DOB',
@@ -59,7 +59,7 @@ export const identifierPresets = {
 
 type GuestTeam = Partial<Pick<KnownTeam, 'allow_patient_cases' | 'allow_guest_cases'>>
 
-/** Whose name may be asked for depends on who writes to the team. */
+/** Gives the presets for a team. Which names it can ask for depends on who can create its cases. */
 export function identifierPresetsForTeam(
   { allow_patient_cases, allow_guest_cases }: GuestTeam = {},
   except: string[] = [],

@@ -3,22 +3,22 @@ import { identifierError, isValueMissing } from './identifier-errors'
 import { describePattern, optionErrors } from './identifier-patterns'
 import type { ExpandedIdentifier } from './identifiers'
 
-/** What keeps a row of the editor from being saved, or should not be so. */
+/** An error that prevents a row of the editor from being saved, or a warning. */
 export interface IdentifierProblem {
   message: string
-  /** Of the row; the options are neither. */
+  /** The field with the problem; undefined for the options. */
   field?: 'label' | 'value'
   isWarning?: boolean
 }
 
 interface Context {
   checks: ValueChecks
-  /** "off", "warn", or an error. */
+  /** What a missing required value is: nothing ("off"), a warning ("warn"), or by default an error. */
   required?: string
   serverErrors: RefusedIdentifier[]
 }
 
-/** The names of two labels that nobody could tell apart are the same. */
+/** Normalises a label, to find labels that look the same. */
 const nameOf = ({ label }: ExpandedIdentifier) => label.trim().toLowerCase()
 
 function problemOf(
@@ -53,7 +53,7 @@ function problemOf(
   return isMissing ? { message: 'Required field', isWarning: true } : undefined
 }
 
-/** By the uid of the row. */
+/** Gives the problems by the uid of the row. */
 export const identifierProblems = (rows: ExpandedIdentifier[], context: Context) =>
   new Map(
     rows.flatMap((row) => {

@@ -16,7 +16,7 @@ const open = (record: { identifiers: Identifier[] }) =>
     }),
   )!
 
-test('what the creator answers meanwhile is kept, and so is what was edited here', async () => {
+test('answers of the creator are taken over, and edits made here are kept', async () => {
   const record = reactive({
     identifiers: [
       { uid: 'asked', label: 'Provider Number' },
@@ -55,7 +55,7 @@ test('what the creator answers meanwhile is kept, and so is what was edited here
   expect(isDirty.value).toBe(false)
 })
 
-test('identifiers that nobody has saved yet are known by their labels', async () => {
+test('identifiers without a uid are matched by their labels', async () => {
   const record = reactive({ identifiers: [{ label: 'MRN' }, { label: 'Ward', value: '7B' }] as Identifier[] })
   const { rows } = open(record)
   rows.value[1]!.value = '8A'
@@ -67,7 +67,7 @@ test('identifiers that nobody has saved yet are known by their labels', async ()
   ])
 })
 
-test('a host that keeps the edited list itself changes nothing by handing it back', async () => {
+test('a parent that passes the edited list back changes nothing', async () => {
   const host = reactive({ identifiers: [{ uid: 'a', label: 'Ward' }] as Identifier[] })
   const { rows, isDirty, compactRows } = open(host)
   rows.value[0]!.label = 'Bed'
@@ -76,7 +76,7 @@ test('a host that keeps the edited list itself changes nothing by handing it bac
   expect([rows.value[0]!.label, isDirty.value]).toEqual(['Bed', true])
 })
 
-test('a ready-made type brings everything along, a basic one leaves nothing of it behind', () => {
+test('a preset type replaces all fields, and a basic type removes those of the preset', () => {
   const types = makeTypesMap(Object.values(identifierPresets))
   const { rows } = open({ identifiers: [{ uid: 'a', label: 'Who', desc: 'As registered', value: 'Edith' }] })
   const named = withType(rows.value[0]!, types.get('name:Name - Patient')!, types)

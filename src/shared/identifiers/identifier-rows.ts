@@ -12,7 +12,7 @@ import {
 } from './identifiers'
 import { anyDifference, deepToRaw } from '@/core/plain'
 
-/** Another basic type keeps what the row says; a ready-made one brings everything along. */
+/** Changes the type of a row. A basic type keeps the texts of the row; a preset type replaces all fields. */
 export function withType(
   row: ExpandedIdentifier,
   { _notInTypes, ...type }: IdentifierType,
@@ -28,25 +28,25 @@ export const isBasicType = (type: string): boolean => BASIC_TYPES.some((basic) =
 interface Host {
   list(): Identifier[]
   presets(): IdentifierPreset[]
-  /** Lists of options can be made. */
+  /** Whether the user can create option lists. */
   withSelect(): boolean
   defaultCountry(): string | undefined
 }
 
 /**
- * An editor's own copy of a list of identifiers. What others change meanwhile is taken over where nobody has
- * edited it here: the creator of a case may be answering while a member of the team has the list open.
+ * Keeps an editor's own copy of a list of identifiers. Fields that were not edited here follow the list,
+ * because the creator of a case can answer while a team member has it open.
  */
 export function useIdentifierRows({ list, presets, withSelect, defaultCountry }: Host) {
   const typesOf = (identifiers: Identifier[]) => makeTypesMap(presets(), identifiers, withSelect())
-  /** The fields of phone numbers choose the default country by themselves: nobody has edited it then. */
+  /** Fills in the default country, as phone fields do on their own, so that it does not count as an edit. */
   const withCountry = (row: ExpandedIdentifier) => {
     const phone = row.value as PhoneValue
     if (identifierBase(row.type) === 'phone') phone.code ||= defaultCountry() ?? null
     return row
   }
   const rows = ref([]) as Ref<ExpandedIdentifier[]>
-  /** What the rows are compared with. */
+  /** The stored rows, with which the edited ones are compared. */
   const stored = ref([]) as Ref<ExpandedIdentifier[]>
   const types = computed(() => typesOf(rows.value))
   const isDirty = computed(() =>
@@ -61,7 +61,9 @@ export function useIdentifierRows({ list, presets, withSelect, defaultCountry }:
     }
   }
 
-  /** Until somebody has saved them here, identifiers may have no uid; their labels differ. */
+  /**
+   * Matches an identifier without a uid by its label. Identifiers can lack a uid until they are saved here.
+   */
   const withUid = (one: Identifier): Identifier =>
     one.uid ? one : { ...one, uid: stored.value.find(({ label }) => label === one.label)?.uid }
 
@@ -94,7 +96,7 @@ export function useIdentifierRows({ list, presets, withSelect, defaultCountry }:
     types,
     isDirty,
     compactRows,
-    /** The server has these rows now. What has been typed since they were sent is a change. */
+    /** Marks the sent rows as stored. Edits made since then still count as changes. */
     saved: (sent: ExpandedIdentifier[]) => (stored.value = deepToRaw(sent)),
     insertItem(item?: Identifier, index = rows.value.length, replace = false): ExpandedIdentifier {
       const row = expandIdentifier(item, types.value)

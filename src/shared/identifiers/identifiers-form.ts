@@ -18,7 +18,7 @@ interface Host {
   change(identifiers: Identifier[]): void
 }
 
-/** Identifiers that somebody fills in, and what is wrong with them. */
+/** Keeps the identifiers that the user fills in, and their errors. */
 export function useIdentifiersForm({ given, serverErrors, change }: Host) {
   const { i18n } = useI18n()
 
@@ -71,10 +71,10 @@ export function useIdentifiersForm({ given, serverErrors, change }: Host) {
     typed()
   }
 
-  /** Gives the list as it stands now, if nothing is wrong with it. */
+  /** Gives the current list, or undefined if it has errors. */
   async function check(): Promise<Identifier[] | undefined> {
     await loadParser()
-    // Enter leaves no field.
+    // Trims the names here, because Enter does not leave the field.
     for (const { type, value } of rows.value)
       if (identifierBase(type) === 'name') trimValues(value as NameValue, ['first_name', 'last_name'])
     stop()

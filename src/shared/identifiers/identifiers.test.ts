@@ -8,7 +8,7 @@ const medicare = {
   adv: { minlength: 10, maxlength: 10, pattern: String.raw`^\d{10,10}$`, locked: ['pattern'] },
 }
 
-test('editors list ready-made types, the option list, the basic types, then what only identifiers have', () => {
+test('editors list preset types, the option list, basic types, then types of existing identifiers', () => {
   const presets = [{ type: 'select:Gender', single: true }, medicare, { type: 'text' }]
   const types = makeTypesMap(
     presets,
@@ -46,7 +46,7 @@ test.each<[string, Identifier, compact: Identifier, types?: [typeof medicare]]>(
     { type: medicare.type, value: '2951', adv: medicare.adv },
     [medicare],
   ],
-])('%s is stored without what goes without saying, and stays so', (_, identifier, compact, presets) => {
+])('%s is stored without default fields, in a stable form', (_, identifier, compact, presets) => {
   const exchange = (given: Identifier) =>
     compactIdentifier(expandIdentifier(given, makeTypesMap(presets, [given])))
   const stored = exchange(identifier)

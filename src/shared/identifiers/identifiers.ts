@@ -3,8 +3,8 @@ import { isPlainObj } from '@/core/list'
 import type { Identifier, IdentifierOptions, IdentifierValue } from '@/core/records/identifiers'
 
 /**
- * Identifiers exist in two forms: compact, as they are stored and sent, and expanded, with every
- * field there, for whoever edits them. Nothing here changes what it is given.
+ * Identifiers exist in two forms: compact, as they are stored and sent, and expanded, with all fields, for
+ * editors. The functions of this file do not change their arguments.
  */
 export interface ExpandedIdentifier extends Identifier {
   uid: string
@@ -19,7 +19,7 @@ export interface ExpandedIdentifier extends Identifier {
   _typeName: string
 }
 
-/** A ready-made type with a name of its own; its other fields are what an identifier begins with. */
+/** A preset type with its own name. Its other fields are the initial values of an identifier. */
 export interface IdentifierPreset extends Identifier {
   type: string
   /** Only one identifier of a list may be of this type. */
@@ -31,13 +31,13 @@ export interface IdentifierType extends IdentifierPreset {
   custom?: boolean
   /** Can't be chosen again. */
   used?: boolean
-  /** Not offered: an identifier of the list has it all the same. */
+  /** The type is not on offer, but an identifier of the list has it. */
   _notInTypes?: boolean
 }
 
 /** How the phone fields of a form choose their country. */
 export interface PhoneConfig {
-  /** Without one, a phone number that is not required can't be left out. */
+  /** Without it, an optional phone number cannot stay empty. */
   defaultCountry?: string
   allowedCodes?: string[]
   alwaysModal?: boolean
@@ -69,7 +69,7 @@ export const IDENTIFIER_DEFAULT_PROPS = {
   autoask: false,
 }
 
-/** What the host of an editor allows. */
+/** What the parent of an editor allows. */
 export const CAPABILITY_MOVE = 'move'
 export const CAPABILITY_ASK = 'ask'
 export const CAPABILITY_SET_ASK_AUTO = 'ask:auto'
@@ -87,7 +87,7 @@ const defaultOptions = {
 export type IdentifierBase = keyof typeof defaultOptions
 const bases = Object.keys(defaultOptions) as IdentifierBase[]
 
-/** What kind of value and field an identifier has. */
+/** Gives the kind of value and field of an identifier type. */
 export const identifierBase = (type = 'text'): IdentifierBase =>
   bases.find((base) => type.startsWith(base)) ?? 'text'
 
@@ -96,7 +96,7 @@ const nameOfType = (type: string): string | undefined =>
 
 export const idfUid = (): string => makeUuid().slice(0, 8)
 
-/** All types that an editor has to do with: those on offer, and those that identifiers have already. */
+/** Gives all types for an editor: those on offer, and those of existing identifiers. */
 export function makeTypesMap(
   presets?: IdentifierPreset[] | null,
   identifiers?: Identifier[] | null,

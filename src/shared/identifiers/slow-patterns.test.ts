@@ -26,7 +26,7 @@ function judge(pattern: string, value: string) {
 }
 
 test.each([String.raw`^(\w+\s?)*$`, String.raw`^(.*)\1$`])(
-  '%s may take years: its value passes, and it is stopped',
+  '%s takes too long: the test is stopped and the value passes',
   async (pattern) => {
     worker.answers = false
     worker.terminate.mockClear()
@@ -37,7 +37,7 @@ test.each([String.raw`^(\w+\s?)*$`, String.raw`^(.*)\1$`])(
   },
 )
 
-test('any other pattern judges', async () => {
+test('any other pattern is applied', async () => {
   worker.answers = true
   expect(await judge('^(7A|7B)$', '7C')).toBe('Invalid')
   expect(await judge('^(7A|7B)$', '7B')).toBeUndefined()

@@ -1,10 +1,10 @@
 import { shallowReactive } from 'vue'
 import PatternWorker from './pattern.worker?worker&inline'
 
-/** Milliseconds for one test, with the start of its worker. */
+/** Time limit of one test, including the start of its worker (ms). */
 const patience = 1000
 
-/** Past it a text passes, as with a pattern that is none. */
+/** Tests a text in a worker. The text passes if the time limit is reached or the pattern is invalid. */
 const test = (pattern: string, text: string) =>
   new Promise<boolean>((resolve) => {
     const worker = new PatternWorker()
@@ -20,14 +20,14 @@ const test = (pattern: string, text: string) =>
   })
 
 /**
- * Some patterns take years for a text: whoever opened a case with such a pair could do nothing any more.
- * Each form keeps its own answers, which go with it.
+ * Tests patterns without blocking the page, because some take years for certain texts. Each form has its own
+ * answers.
  */
 export function useSlowPatterns() {
   const answers = shallowReactive(new Map<string, boolean>())
   const running = new Map<string, Promise<void>>()
 
-  /** Views that read this follow the answer; until then the text passes. */
+  /** Gives whether a text fits. It passes until the answer is there, which updates the views that read it. */
   function fitsSlowly(pattern: string, text: string): boolean {
     const key = JSON.stringify([pattern, text])
     const answer = answers.get(key)
@@ -42,7 +42,7 @@ export function useSlowPatterns() {
     return answer ?? true
   }
 
-  /** What is judged counts once all answers for it are there. */
+  /** Gives the result of `judge` after all tests that it has started have ended. */
   async function settled<T>(judge: () => T): Promise<T> {
     judge()
     while (running.size) {
