@@ -41,7 +41,7 @@ test('choosing, and going back to the default item', async () => {
   expect([display(), chosen]).toEqual(['All', ['incoming', null]])
 })
 
-test('a new count renews the chosen item, and never swaps it for one of a similar name', async () => {
+test('a new count updates the chosen item, and never replaces it with one of a similar name', async () => {
   const { props, chosen } = setUp(list(2)[1]!)
   props.list = list(3)
   await nextTick()

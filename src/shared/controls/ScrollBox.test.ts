@@ -24,7 +24,7 @@ function setUp(type: 'chat' | '') {
 
 afterEach(() => void vi.useRealTimers())
 
-test('where a box stands, with some slack at either end', () => {
+test('a box is at the top or the bottom within a small tolerance', () => {
   const chat = setUp('chat')
   expect([-19, -21, -594, -595].map((position) => chat.look(position))).toEqual([
     [false, true],
@@ -49,7 +49,7 @@ test('a position beyond the end is the end', () => {
   expect(scrollTo.mock.lastCall).toMatchObject([{ top: 600, behavior: 'smooth' }])
 })
 
-test('a locked box moves when its content is quiet, and also when nothing changes', () => {
+test('a locked box scrolls when its content stops changing, and also when nothing changes', () => {
   vi.useFakeTimers()
   const { box, look, scrollTo } = setUp('chat')
   box.scrollTo('bottom', { lock: true, wait: 50 })
@@ -68,7 +68,7 @@ test('a locked box moves when its content is quiet, and also when nothing change
   expect(box.lockScroll).toBe(false)
 })
 
-test('a long way ends at the element, also when sizes on the way were guessed', () => {
+test('a long scroll ends at the element, also if the browser has guessed sizes on the way', () => {
   vi.useFakeTimers()
   const { box, look, scrollTo } = setUp('')
   look(0, 90_000)

@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { mount } from '../test-mount'
 import SearchBar from './SearchBar.vue'
 
-test('a search keeps the blank between two words while its text comes back', async () => {
+test('a search keeps the space between two words while the parent passes its text back', async () => {
   vi.useFakeTimers()
   const reported: unknown[] = []
   const { element, props } = mount(SearchBar, {

@@ -3,7 +3,7 @@ import { ToasterAPI } from '../frame/notifications/toaster'
 import { copyText } from './copy-text'
 
 test.each([true, false])(
-  'where the clipboard is barred, the old command (works: %s) is tried',
+  'without access to the clipboard the old copy command (works: %s) is tried',
   async (works) => {
     vi.spyOn(console, 'warn').mockReturnValue()
     const complained = vi.spyOn(ToasterAPI, 'error')

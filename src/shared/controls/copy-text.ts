@@ -2,7 +2,7 @@ import { ToasterAPI } from '../frame/notifications/toaster'
 
 const trim = (text: string) => text.trim()
 
-/** In a frame that may not use the clipboard, and in old browsers. */
+/** Copies with the old command, for frames without access to the clipboard and for old browsers. */
 function copyByCommand(text: string): boolean {
   let isCopied = false
   const give = (event: ClipboardEvent) => {
@@ -19,7 +19,7 @@ function copyByCommand(text: string): boolean {
 
 let latest: symbol | undefined
 
-/** Puts the text on the clipboard. Only the latest call reports that it did; the user hears of a failure. */
+/** Copies a text to the clipboard. Only the latest call runs `onSuccess`; the user is told of a failure. */
 export async function copyText(
   text: string,
   onSuccess?: (copied: string) => void,

@@ -1,6 +1,6 @@
 import type { TooltipOptions } from './tooltip'
 
-/** One choice of a drop-down; it is known by its slug. */
+/** One item of a drop-down, identified by its slug. */
 export interface DropDownItem {
   /** Markup; may hold a count badge. */
   text: string

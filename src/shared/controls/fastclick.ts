@@ -17,7 +17,10 @@ declare module '@vue/runtime-dom' {
   }
 }
 
-/** Presses for rows that close what they stand in: after a touch the page takes no input for a moment. */
+/**
+ * Emits `fastclick` for rows that close their own list. After a touch the page takes no input for a moment,
+ * so that a second press does not hit what is below.
+ */
 export const vFastclick: ObjectDirective<HTMLElement, FastclickSettings | null | undefined> = {
   created(element, { value }, vnode) {
     if (!vnode.props?.onFastclick) console.warn('fastclick directive - @fastclick event missing')

@@ -7,7 +7,7 @@ const canBeReached = (element: HTMLElement) =>
   !element.matches(':disabled, [inert] *') &&
   element.checkVisibility({ visibilityProperty: true })
 
-/** A screen that has finished loading takes the focus from nobody who is typing by then, for example in the search. */
+/** Whether the user is typing in a field, which then keeps the focus when a screen has finished loading. */
 export const isTyping = (): boolean => !!document.activeElement?.matches(texts)
 
 export const focusFirstIn = (element: Element): void =>
@@ -18,20 +18,20 @@ function headingIn(element: Element): HTMLElement | undefined {
   return [...headings].find((heading) => !heading.closest('[inert]') && heading.checkVisibility())
 }
 
-/** The dialog on top, or the heading of the screen. */
+/** Gives the dialog on top, or the heading of the screen. */
 function placeToGoOn(): HTMLElement | null {
   const dialog = [...document.querySelectorAll<HTMLElement>('[aria-modal="true"]:not([inert])')].at(-1)
   const main = document.querySelector('main')
   return dialog ?? (main && (headingIn(main) ?? main))
 }
 
-/** Screen readers read on from here. */
+/** Moves the focus to an element, from which screen readers read on. */
 function goOnAt(place: HTMLElement): void {
   place.tabIndex = -1
   place.focus({ preventScroll: true })
 }
 
-/** Gives the focus a new place if what had it is gone or out of reach. */
+/** Moves the focus to the top dialog or the heading if the focused element is removed or inert. */
 export function rescueFocus(): void {
   const active = document.activeElement
   if (active && active !== document.body && !active.closest('[inert]')) return
@@ -39,7 +39,7 @@ export function rescueFocus(): void {
   if (place) goOnAt(place)
 }
 
-/** Whether there is a heading to go on at. */
+/** Focuses the heading in an element. Gives whether there is one. */
 export function focusHeadingIn(element: Element): boolean {
   const heading = headingIn(element)
   if (heading) goOnAt(heading)
@@ -48,17 +48,20 @@ export function focusHeadingIn(element: Element): boolean {
 
 let lastFocus: HTMLElement | undefined
 
-/** What has the focus, or had it until it was taken away. */
+/** Gives the element that has the focus, or the last one that had it. */
 export const focusedLast = (): HTMLElement | undefined =>
   document.activeElement === document.body ? lastFocus : (document.activeElement as HTMLElement)
 
 export function setCaretAtEnd(text: HTMLElement): void {
   const { childNodes, lastChild } = text
-  // A last line break ends the line in which one writes.
+  // A final line break only ends the last line, so the caret goes before it.
   getSelection()!.collapse(text, childNodes.length - (lastChild?.nodeName === 'BR' ? 1 : 0))
 }
 
-/** Leads somebody back to where they were. What they have pressed or written in since may have taken the caret, too. */
+/**
+ * Moves the focus back to an element. The caret goes to the end of its text, unless it is in the element
+ * already.
+ */
 export function focusAgain(element: HTMLElement): void {
   const hasCaret = element.contains(getSelection()!.anchorNode)
   element.focus({ preventScroll: true })
@@ -66,8 +69,8 @@ export function focusAgain(element: HTMLElement): void {
 }
 
 /**
- * Keyboard and screen readers go on at the heading when what had the focus is gone: a page that was left, a button that
- * has done its work. Browsers tell nobody, but what is gone has no size.
+ * Moves the focus to the heading when the focused element is removed, such as the button of a closed page.
+ * Browsers send no event for this, but a removed element loses its size.
  */
 export function catchLostFocus(): void {
   const watcher = new ResizeObserver(([entry]) => {
@@ -91,7 +94,7 @@ export function keepFocusInside(event: KeyboardEvent, element = event.currentTar
   const isAtEdge = event.shiftKey ? active === first || active === element : active === last
   if (first && !isAtEdge) return
   event.preventDefault()
-  // A call rings above every dialog.
+  // The toast of an incoming call is above every dialog, so Tab reaches its buttons, too.
   const call = [...document.querySelectorAll<HTMLElement>('.call-toast button')]
   ;(event.shiftKey ? (call.at(-1) ?? last) : (call[0] ?? first))?.focus()
 }

@@ -1,6 +1,6 @@
 /** One entry of an options menu. */
 export interface MenuOption {
-  /** Markup; names in it are escaped by who puts them there. */
+  /** Markup; the caller escapes the names in it. */
   text: string
   /** The class of an icon. */
   icon?: string

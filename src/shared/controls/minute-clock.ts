@@ -4,7 +4,7 @@ const minute = 60_000
 const ticks = shallowRef(0)
 let timer: ReturnType<typeof setTimeout> | undefined
 
-/** Read by a view, it draws the view anew after each full minute. One timer serves them all, while there are any. */
+/** Makes the view that calls it render again after each full minute. All views share one timer. */
 export function followMinutes(): void {
   timer ??= setTimeout(
     () => {
@@ -19,14 +19,14 @@ export function followMinutes(): void {
 const lastPassed = shallowRef(0)
 const awaited = new Set<number>()
 
-/** Whether a moment lies ahead. A view that read it is drawn anew when it has passed. */
+/** Whether a time is in the future. A view that reads this renders again when the time has passed. */
 export function isAhead(moment: number): boolean {
   const rest = moment - Date.now()
   if (rest <= 0) return false
   void lastPassed.value
   if (awaited.has(moment)) return true
   awaited.add(moment)
-  // Timers bear no more than some weeks.
+  // Waits a day at most, because timers fail with delays of more than some weeks.
   setTimeout(
     () => {
       awaited.delete(moment)

@@ -1,10 +1,10 @@
 import { onBeforeUnmount, ref } from 'vue'
 import type { TimedPermission } from './TimedDisplay.vue'
 
-/** Whoever asks for another code or mail waits for the one that is on its way (ms). */
+/** How long the user has to wait before they can request another code or mail (ms). */
 export const resendPause = 30_000
 
-/** A pause that can show how it passes, and ends by itself. */
+/** Gives a pause that ends by itself. `TimedDisplay` can show its `permission`. */
 export function usePause(length: number) {
   const permission = ref<TimedPermission>()
   let timer: ReturnType<typeof setTimeout> | undefined

@@ -2,15 +2,18 @@ import type { MaybeRefOrGetter, Ref } from 'vue'
 import { toValue, watch } from 'vue'
 
 interface Beside {
-  /** What belongs to it and lies elsewhere, such as the button that opens it. */
+  /** Selector of other elements that belong to the area, such as the button that opens it. */
   except?: string
-  /** A finger presses what it hits, too, everywhere or on what matches: for what one goes on working beside. */
+  /**
+   * Lets touches also press what they hit, everywhere or on elements that match the selector. For areas that
+   * stay open while the user works beside them.
+   */
   letsFingersThrough?: boolean | string
 }
 
 /**
- * Closes something when somebody presses beside it. A mouse click presses what it hits as well; a finger, which is
- * less exact and may find everything moved, only closes.
+ * Closes an area when the user presses beside it. A mouse click also presses what it hits. A touch only
+ * closes, because it is less exact and the content may have moved.
  */
 export function usePressBeside(
   area: Readonly<Ref<Element | null>>,
@@ -18,11 +21,11 @@ export function usePressBeside(
   close: (event: Event) => void,
   { except, letsFingersThrough }: Beside = {},
 ): void {
-  /** Who selects text inside may let go outside. */
+  /** The press began inside: a text selection that ends outside must not close the area. */
   let beganInside = false
 
   const isInside = (event: Event) =>
-    // A press that goes nowhere for now closes nothing.
+    // During a `clickGap` all presses hit the root element; they close nothing.
     event.target === document.documentElement ||
     event.composedPath().includes(area.value!) ||
     !!(except && (event.target as Element).closest(except))

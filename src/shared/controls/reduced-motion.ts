@@ -1,2 +1,2 @@
-/** Whether the user wants fewer movements. For those that scripts make; the styles ask the browser themselves. */
+/** Whether the user prefers reduced motion. For animations by scripts; styles use the media query. */
 export const prefersReducedMotion = (): boolean => matchMedia('(prefers-reduced-motion: reduce)').matches

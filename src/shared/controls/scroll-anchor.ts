@@ -1,11 +1,12 @@
-/** Safari does not keep the place by itself; other browsers do. */
+/** Safari does not keep the scroll position when content changes; other browsers do. */
 const isNeeded = !globalThis.CSS?.supports?.('overflow-anchor', 'auto')
 
-/** What stands in the middle of the scroller: a whole message, but not the day around it. */
+/** Gives the element in the middle of the scroller: a whole message, but not the day around it. */
 function inMiddle(scroller: HTMLElement): Element | undefined {
   const { left, top, width, height } = scroller.getBoundingClientRect()
   const content = scroller.firstElementChild!.firstElementChild
-  // The middle may lie in the gap between two messages: then the place below it is looked at. Toasts may lie over both.
+  // If the middle is in the gap between two messages, the point below it is used. Toasts can cover both
+  // points.
   return [0, 12]
     .flatMap((offset) => document.elementsFromPoint(left + width / 2, top + height / 2 + offset))
     .findLast(
@@ -15,8 +16,8 @@ function inMiddle(scroller: HTMLElement): Element | undefined {
 }
 
 /**
- * Keeps what is read in its place when a chat grows below it. The scroller counts from its end, so that what comes
- * above moves nothing.
+ * Keeps the visible messages in their place when a chat grows below them. Messages that are added above move
+ * nothing, because the scroller counts from its end.
  */
 export function useScrollAnchor(scroller: () => HTMLElement | null, sign: 1 | -1) {
   let anchor: Element | undefined
@@ -29,7 +30,7 @@ export function useScrollAnchor(scroller: () => HTMLElement | null, sign: 1 | -1
   function note() {
     const element = isNeeded && scroller()
     if (!element) return
-    // The content may have grown since it was last looked at.
+    // The content may have grown since the last call.
     keep()
     const found = inMiddle(element)
     if (!found) return
@@ -37,13 +38,13 @@ export function useScrollAnchor(scroller: () => HTMLElement | null, sign: 1 | -1
     below = roomBelow(found)
   }
 
-  /** To be called when the content has another size, before it is painted. */
+  /** To be called when the size of the content has changed, before it is painted. */
   function keep() {
     const element = isNeeded && scroller()
     if (!element || !anchor?.isConnected) return
     const growth = roomBelow(anchor) - below
     below += growth
-    // A user at the very end of a chat sees what comes next.
+    // At the very end a chat follows new messages.
     if (growth && Math.abs(element.scrollTop) >= 2) element.scrollTop -= growth * sign
   }
 
@@ -51,8 +52,9 @@ export function useScrollAnchor(scroller: () => HTMLElement | null, sign: 1 | -1
 }
 
 /**
- * Browsers forget how far a box was scrolled when it moves to another place in the page, as it does when somebody
- * turns a phone or makes the window narrow. What was read comes back into the middle.
+ * Restores the place in a chat when its box moves within the page, because browsers then reset the scroll
+ * position. This happens when the user turns a phone or narrows the window. The message that was in the
+ * middle returns there.
  */
 export function useReadPlace(scroller: () => HTMLElement | null) {
   let read: Element | undefined
@@ -69,13 +71,14 @@ export function useReadPlace(scroller: () => HTMLElement | null) {
     const element = scroller()
     clearTimeout(noting)
     if (!element?.isConnected) return
-    // At its end, a chat shows what comes next. With another width, it has only moved there.
+    // At its end a chat follows new messages, so there is no place to keep. If the width has changed, the
+    // browser has only reset the position.
     if (!element.scrollTop) return element.clientWidth === width ? forget() : undefined
-    // Looking each time would slow the scrolling down.
+    // Waits until the scrolling pauses, because a look-up for each event would slow it down.
     noting = setTimeout(() => element.isConnected && (read = inMiddle(element)), 200)
   }
 
-  /** To be called when the box or its content has another size. */
+  /** To be called when the size of the box or its content has changed. */
   function restore() {
     const element = scroller()
     if (!element?.isConnected) return

@@ -5,8 +5,9 @@ import { prefersReducedMotion } from './reduced-motion'
 import { useReadPlace, useScrollAnchor } from './scroll-anchor'
 
 /**
- * What a scroll box is asked to show: an edge, an element in it, a position; or nothing, to change the lock only.
- * "beside-end" leaves the place as it is, but at the very end of a chat it would follow what comes.
+ * The target of a scroll: an edge, an element in the box, or a position; null changes the lock only.
+ * "beside-end" keeps the position, but moves off the very end of a chat, where the box would follow new
+ * messages.
  */
 export type ScrollTarget = 'top' | 'bottom' | 'beside-end' | Element | number | null | undefined
 
@@ -17,7 +18,7 @@ export interface ScrollBoxOptions {
   wait?: number | boolean
   /** Anything but "smooth", the default, jumps. */
   behavior?: ScrollBehavior
-  /** Room left above an element. */
+  /** Space above an element (px). */
   topOffset?: number
   left?: number
 }
@@ -35,7 +36,7 @@ export interface ScrollBoxState {
   scrollHeight: number
   /** How far the box can scroll. */
   scrollTotal: number
-  /** Where "top" and "bottom" lie for the browser. */
+  /** The browser's scroll positions of "top" and "bottom". */
   scrollStart: number
   scrollEnd: number
   scrollRect: DOMRect | undefined
@@ -44,20 +45,20 @@ export interface ScrollBoxState {
   lockScroll: boolean
 }
 
-/** What the owner of a scroll box reaches through a template ref. */
+/** What the parent of a scroll box can use through a template ref. */
 export interface ScrollBoxHandle extends Readonly<ScrollBoxState> {
   scrollTo(target?: ScrollTarget, options?: ScrollBoxOptions): void
   scrollToBottom(): void
-  /** Reads the position anew; unless the type is "scroll", the layout too. */
+  /** Reads the position again and, unless the type is "scroll", the layout. */
   updateData(event?: { type: string }): void
-  /** Calls once, when the box has gone the delay (20 ms unless given) without an update. */
+  /** Runs the callback once, after `delay` (20 ms by default) without an update. */
   onUpdateDataFinal(callback: () => void, delay?: number | boolean): void
 }
 
-/** As good as the end of a chat, but from here it does not follow what comes. */
+/** A position just beside the end of a chat, where the box does not follow new messages. */
 export const besideEnd = ({ iOS }: BuildInfo): number => (iOS ? 2 : -2)
 
-/** The longest wait for content that never changes. */
+/** The longest wait for content that never changes (ms). */
 const unchangedDelay = 100
 
 const measuringKinds: (string | 0)[] = ['resize', 'mutation', 0]

@@ -7,7 +7,7 @@ const isSomething = ({ type, children }: VNode): boolean => {
   return type !== Fragment || (children as VNode[]).some(isSomething)
 }
 
-/** Which slots draw anything, followed while their content changes. */
+/** Gives which slots have content, and keeps this up to date. */
 export function useSlotContent<Name extends string>(
   slots: { [N in Name]?: () => VNode[] },
   names: readonly Name[],

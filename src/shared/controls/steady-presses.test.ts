@@ -10,7 +10,7 @@ test.each([
     'Hana,Ward,Leila',
   ],
   [useSteadyButtons, ['Claim'], ['Close', 'Abandon'], 'Close,Abandon'],
-])('%o holds what has taken the place of something else', async (steady, before, after, held) => {
+])('%o makes elements that have replaced others ignore presses', async (steady, before, after, held) => {
   const names = ref(before)
   const list = document.createElement('ul')
   createApp({

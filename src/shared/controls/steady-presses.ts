@@ -6,14 +6,23 @@ type Drawn = () => Iterable<Element> | null | undefined
 /** Users need longer than this to see something and press it (ms). */
 const moment = 500
 
-/** For what has just moved, or has come by itself: a press that comes so soon was meant for what stood there before. */
+/**
+ * Makes an element ignore presses for a moment after it has moved or appeared, because such a press was meant
+ * for the element that was there before.
+ */
 export const hold = (element: Element): void =>
   void element.animate?.({ pointerEvents: ['none', 'none'] }, moment)
 
-/** For a component that is about to go: what takes its place takes no press for a moment. */
+/**
+ * Makes the parent of a component that is about to be removed ignore presses, so that none hits what replaces
+ * the component.
+ */
 export const holdPlace = ({ el }: VNode): void => hold((el as Element).parentElement!)
 
-/** Rows change places as news and answers come. A row that has taken another one's place takes no press for a moment. */
+/**
+ * Makes a row that has taken the place of another one ignore presses for a moment. Rows move when messages
+ * and answers arrive.
+ */
 export function useSteadyPresses(drawn: Drawn, rows: () => unknown): void {
   watch(rows, async () => {
     const before = [...(drawn() ?? [])]
@@ -23,9 +32,9 @@ export function useSteadyPresses(drawn: Drawn, rows: () => unknown): void {
 }
 
 /**
- * Buttons come and go with what they do, and a second press on one could undo the first. When their `names` differ, none
- * takes a press for a moment. Rows that react to presses are held as a whole: a press must not reach them through a
- * button.
+ * Makes all buttons ignore presses for a moment when their `names` change, because a second press could undo
+ * the first. Rows that react to presses have to be passed as a whole, otherwise a press would reach them
+ * through a button.
  */
 export function useSteadyButtons(drawn: Drawn, names: () => unknown[]): void {
   watch(

@@ -7,7 +7,7 @@ export interface Tab {
   /** Shown as a badge unless it is 0. */
   count?: number
   class?: string
-  /** What the button is called in the log of activity, if not by the slug. */
+  /** Name of the button in the activity log; by default made from the slug. */
   qe?: string
   /** Leaves the tab out. */
   disabled?: boolean

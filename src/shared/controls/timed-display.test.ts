@@ -21,7 +21,7 @@ test.each([
   expect(element.textContent).toBe('')
 })
 
-test('a permission that has run out, and one that becomes lasting', async () => {
+test('an expired permission shows nothing, and one that becomes permanent stays', async () => {
   const { element, props } = show({ time: 10_000, max: 60_000, min: 5000 })
   expect(element.textContent).toBe('')
   props.permission = { max: 1000 }

@@ -18,7 +18,7 @@ type Value = TooltipOptions | null | undefined
 
 interface Tooltip {
   options: Record<string, unknown>
-  /** The library looks after it. */
+  /** The tooltip library handles the element. */
   isAwake: boolean
   pause?: ReturnType<typeof setTimeout>
 }
@@ -26,7 +26,7 @@ interface Tooltip {
 const tooltips = new WeakMap<HTMLElement, Tooltip>()
 const sides = ['top', 'right', 'bottom', 'left']
 
-/** The library is heavy and most tooltips are never seen, so that it comes with the first that is. */
+/** The library is large and most tooltips are never shown, so it is loaded with the first one that is. */
 const loadPopper = () => loadPatiently(() => import('./tooltip-popper')).catch(() => undefined)
 
 async function draw(element: HTMLElement, isShown?: boolean) {
@@ -38,7 +38,7 @@ async function draw(element: HTMLElement, isShown?: boolean) {
   popper.vTooltip.updated(element, { value: { ...tooltip.options, ...shown }, modifiers: {} })
 }
 
-/** A finger points at nothing: its tooltip would only stay. */
+/** Whether an event comes from a touch, after which nothing would hide the tooltip. */
 const isByFinger = ({ type, target, pointerType }: Event & { pointerType?: string }) =>
   type === 'focusin' ? !(target as Element).matches(':focus-visible') : pointerType === 'touch'
 
@@ -46,11 +46,11 @@ async function wake(event: Event) {
   const element = event.currentTarget as HTMLElement
   if (tooltips.get(element)?.isAwake !== false || isByFinger(event)) return
   await loadPopper()
-  // Nothing would hide the tooltip of an element that the pointer has left meanwhile.
+  // Shows the tooltip only if the pointer or the focus is still there, because nothing would hide it later.
   void draw(element, element.matches(':hover, :focus-within') || undefined)
 }
 
-/** The library looks at the element itself; the focus may have been on something in it. */
+/** Hides the tooltip when the focus leaves a child of the element, which the library does not notice. */
 function leave({ currentTarget }: Event) {
   const element = currentTarget as HTMLElement
   if (tooltips.get(element)?.isAwake && !element.matches(':hover')) void draw(element, false)
