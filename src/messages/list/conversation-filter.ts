@@ -13,13 +13,13 @@ const serverFilters: Record<string, ChatGroupFilters> = {
   ARCHIVED: { archived: true },
 }
 
-/** What the server is asked for. */
+/** Gives the filters of the request to the server. */
 export function filtersOf({ textFind, selectFilter }: ListFilter): ChatGroupFilters {
   const filters = serverFilters[selectFilter?.slug ?? ''] ?? { archived: false }
   return textFind ? { ...filters, searchString: textFind } : filters
 }
 
-/** What the filter asks about a conversation. */
+/** The values of a conversation that the filter compares. */
 const entryOf = perRecord((group: ChatGroup, root: Root) => {
   const { isArchived, multi, _label, _lastMessage } = group
   return {
@@ -36,10 +36,10 @@ const memberNames = perRecord((group: ChatGroup, root: Root) => {
   return people.map(({ first_name, last_name }) => joinNames(first_name, last_name)).join()
 })
 
-/** A read mark changes the members, but not who they are. */
+/** A string, so that the names are not computed again when only the read marks of the members change. */
 const memberUids = perRecord((group: ChatGroup) => group._members.map(({ user_uid }) => user_uid).join())
 
-/** The conversations that the filter leaves, in their order. */
+/** Gives the conversations that match the filter, in their order. */
 export function filterGroups(root: MainRoot): ChatGroup[] {
   const { selectFilter, textFind } = root.messagesFilterObj
   const slug = selectFilter?.slug

@@ -3,7 +3,7 @@ import type { MainRoot } from '@/core/root'
 
 export const archiveQuery: ChatGroupsQuery = { filters: { archived: true } }
 
-/** Has no conversation yet. Nobody is greeted as new before the archive has been looked at, too. */
+/** Whether the user has no conversations. Known only after the archived ones have been requested, too. */
 export const isNewUser = ({ onboardingStatusMessages, groupsLoadStates }: MainRoot): boolean =>
   onboardingStatusMessages.isReady &&
   !onboardingStatusMessages.isDone &&

@@ -7,7 +7,7 @@ import { naming } from '@/shared/forms/submit'
 export const canLeave = ({ isArchived, members, _myRemoved }: ChatGroup) =>
   !isArchived && members.length > 2 && !_myRemoved
 
-/** The help conversation stays while it is the only one. */
+/** Not while the help conversation is the only one, because it has to stay. */
 export const canArchive = (root: MainRoot, { isArchived, solo }: ChatGroup) =>
   !isArchived && !solo && root.onboardingStatusMessages.isDone
 

@@ -15,7 +15,7 @@ const root = {
   knownUser: (uid: string) => people[uid],
 } as unknown as Root
 
-/** The members as "me anna:locked", with what else is known of the conversation. */
+/** Makes a conversation from its members, written as "me anna:locked", and other fields. */
 function groupOf(people: string, known: Partial<ChatGroup> = {}): ChatGroup {
   const members = people.split(' ').map((person): ChatMember => {
     const [user_uid = '', ...marks] = person.split(':')
@@ -44,7 +44,7 @@ test.each<[string | null, string, Partial<ChatGroup>?, isWithTeam?: boolean]>([
   [null, 'me', { multi: true }],
   ['No remaining users are in this group', 'me:removed', { multi: true, _myRemoved: true }],
   ['You have been removed from this chat', 'me:removed anna', { multi: true, _myRemoved: true }],
-])('says "%s" over the composer for %s %o', (message, people, known, isWithTeam) => {
+])('shows "%s" over the composer for %s %o', (message, people, known, isWithTeam) => {
   expect(chatDisabledOverlayMessage(root, groupOf(people, known), isWithTeam)).toBe(message)
 })
 
@@ -60,7 +60,7 @@ test.each<[string, string | undefined, string, Partial<ChatGroup>?]>([
   expect([state.title, state.subTitle]).toEqual([title, subTitle])
 })
 
-test('tells when the other person is away, and nothing of groups', () => {
+test('the status of the other person is shown when they are away, but not in groups', () => {
   const anna = { ...people.anna, online_status: { type: 'BUSY', text: 'In theatre' } } as KnownUser
   expect(awayUser(groupOf('me anna'), [anna])).toEqual({ name: 'Anna', status: 'BUSY', text: 'In theatre' })
   expect(awayUser(groupOf('me anna'), [{ ...anna, online: false }])?.text).toBe('Offline')

@@ -4,7 +4,7 @@ import type { KnownUser } from '@/core/records/people'
 import type { Root } from '@/core/root'
 import { allGone, memberOf, othersIn } from '@/threads/members'
 
-/** What a conversation tells about itself and its people, as plain text unless it says otherwise. */
+/** The texts that head a conversation, as plain text. */
 
 export interface TitleState {
   title: string
@@ -23,7 +23,7 @@ export interface AwayUser {
 const userTokens = (members: ChatMember[]) =>
   members.map(({ user_uid }) => `{user_uid:${user_uid}}`).join(', ')
 
-/** The other members. The list stays the same for as long as they do. */
+/** Gives the other members. The list changes only when members come or go. */
 export function useOthers(root: Root, group: () => ChatGroup) {
   const uids = computed(() =>
     othersIn(group())
@@ -53,7 +53,7 @@ export function titleState(group: ChatGroup, others: KnownUser[]): TitleState {
   }
 }
 
-/** The invitation that the user has not answered yet, as message text. */
+/** Gives the invitation that the user has not answered yet, as message text. */
 export function needsApproval(root: Root, group: ChatGroup): string | false {
   const me = memberOf(group, root.userObj.user_uid)
   const others = othersIn(group)
@@ -61,14 +61,14 @@ export function needsApproval(root: Root, group: ChatGroup): string | false {
   return `You have been invited to chat with ${userTokens(others)}`
 }
 
-/** Who has not answered the user's invitation yet, as message text. */
+/** Tells which members have not accepted their invitation yet, as message text. */
 export function usersToApprove(group: ChatGroup): string | false {
   const invited = othersIn(group).filter((member) => !member.approved)
   if (!invited.length) return false
   return `${userTokens(invited)} ${invited.length > 1 ? 'have' : 'has'} not yet accepted the request to chat.`
 }
 
-/** The other person of a conversation between two, while they may not see what is written. */
+/** Gives the other person of a conversation of two if they are offline, away or busy. */
 export function awayUser({ multi }: ChatGroup, [other]: KnownUser[]): AwayUser | undefined {
   if (multi || !other) return undefined
   const { first_name: name, deactivated, online, online_status } = other

@@ -5,7 +5,7 @@ import { useRoot } from '@/core/root'
 import type { MenuOption } from '@/shared/controls/menu-option'
 import { needsApproval } from './conversation'
 
-/** What the header of a conversation leads to. */
+/** Gives the options in the header of a conversation. */
 export function useHeaderOptions(group: () => ChatGroup) {
   const root = useRoot<MainRoot>()
   const open = (screen: string) => root.$router.push(`/messages/${group().group_uid}/${screen}`)

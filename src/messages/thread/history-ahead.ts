@@ -1,7 +1,7 @@
 import type { MainRoot } from '@/core/root'
 import { rootMixin } from '@/core/root-mixin'
 
-/** The conversation in the address gets its messages before all that the menu shows, which takes a while over a long line. */
+/** Requests the messages of the opened conversation first, before the many records that the menu needs. */
 export const historyAhead = rootMixin<object, MainRoot>()({
   created() {
     this.when(this, 'connected', () => {
