@@ -8,7 +8,7 @@ import { useSubmit } from '@/shared/forms/submit'
 import { useTeamLeaving } from './leave'
 import { requestSetActive } from './set-active'
 
-/** What the user does about their own place in a team. Whoever sends it shows what the server refuses. */
+/** The actions of the user on their own membership in a team. The caller shows the errors. */
 export function useTeamActions(teamObj: () => KnownTeam) {
   const root = useRoot<MainRoot>()
   const { requestSetInactive, requestLeaveTeam } = useTeamLeaving()
@@ -26,13 +26,13 @@ export function useTeamActions(teamObj: () => KnownTeam) {
       if (isHere() && root.$route.params.team_uid === team_uid)
         void root.$router.replace(`/teams/${team_uid}/chat`)
     }
-    // The answer may come before the news of the new level, and the chat is for members only.
+    // The reply may arrive before the push with the new level, without which the chat does not open.
     if (isDecided()) goOn()
     else watch(isDecided, goOn, { once: true })
     return reply
   }
 
-  /** Also takes back the wish to join. */
+  /** Declines an invitation, or withdraws the user's request to join. */
   const declineMyPendingTeam = () => root.teamRemoveMember(teamObj().team_uid, root.userObj.user_uid!)
 
   function requestDeclineMyPendingTeam(mode?: 'cancel') {

@@ -2,7 +2,7 @@ import type { Envelope } from '@/core/protocol'
 import type { MainRoot } from '@/core/root'
 import type { Stay } from '@/shared/forms/stay'
 
-/** How many guests wait is told with the whole team alone, and may have changed since that came. */
+/** Updates the number of open guest cases. The server sends it only with the whole team. */
 export async function refreshGuestCases(
   root: MainRoot,
   team_uid: string,

@@ -13,7 +13,7 @@ import { adminsOf, belongingTo } from './membership'
 const removeMe = (root: MainRoot, { team_uid }: KnownTeam) =>
   root.teamRemoveMember(team_uid, root.userObj.user_uid!)
 
-/** Why the only admin has to stay. */
+/** Tells the only admin why they cannot leave. */
 function explainStaying(
   root: MainRoot,
   { guest_case_counts, allow_guest_cases }: KnownTeam,
@@ -34,7 +34,7 @@ function explainStaying(
   root.$prompt.ok(title, text, { subTextTag: null })
 }
 
-/** The last one to leave deletes the team. */
+/** Asks the last member to confirm that leaving deletes the team. */
 function askToDelete(root: MainRoot, team: KnownTeam) {
   root.globalModals.deleteEntityModalData = {
     title: 'Leave and delete Team?',
@@ -46,7 +46,7 @@ function askToDelete(root: MainRoot, team: KnownTeam) {
         return false
       }
       const stay = beginStay(root)
-      // An earlier try may have done it, although its answer was lost.
+      // An earlier attempt may have succeeded although its answer was lost.
       if (isInTeam(team.myLevel) && !root.succeeded(await stay.step(removeMe(root, team)))) return false
       root.$toaster.success('Team Deleted', { keepAlive: true })
       if (stay.isHere()) void root.$router.replace(`/teams/${team.team_uid}`)
@@ -55,7 +55,7 @@ function askToDelete(root: MainRoot, team: KnownTeam) {
   }
 }
 
-/** How the user stops taking part in a team. */
+/** Lets the user leave a team, or become inactive in it. */
 export function useTeamLeaving() {
   const root = useRoot<MainRoot>()
   const { submit } = useSubmit('claimed-cases')
@@ -66,7 +66,7 @@ export function useTeamLeaving() {
     isIn: (uid) => isInTeam(root.knownTeam(uid).myLevel),
   })
 
-  /** The client need not know the team's cases: the server is asked. Nothing when it does not say. */
+  /** Asks the server, because not all cases may be loaded. Gives undefined if that fails. */
   async function hasClaimedCases({ team_uid, cases }: KnownTeam) {
     const me = root.userObj.user_uid
     if (cases.some(({ state, claimed_by }) => state !== 'CLOSED' && claimed_by === me)) return true
@@ -75,7 +75,7 @@ export function useTeamLeaving() {
     return reply && !!reply.data?.length
   }
 
-  /** Whoever stops taking part loses the cases that they have claimed, and must have understood that. */
+  /** Asks the user to confirm, and to tick that they understand if they would lose claimed cases. */
   async function isSure(team: KnownTeam, title: string, text: string, destructive = false) {
     const isLosingCases = await hasClaimedCases(team)
     if (isLosingCases === undefined) return false

@@ -9,7 +9,7 @@ import { whilePlaceStays } from '@/shared/people/place-question'
 import { useTeamLeaving } from './leave'
 import { adminsOf } from './membership'
 
-/** What an admin does about the people of a team. Whoever sends it shows what the server refuses. */
+/** The actions of an admin on the members of a team. The caller shows the errors. */
 export function useTeamMemberActions(teamObj: () => KnownTeam) {
   const root = useRoot<MainRoot>()
   const { requestLeaveTeam } = useTeamLeaving()
@@ -51,7 +51,7 @@ export function useTeamMemberActions(teamObj: () => KnownTeam) {
     })
   }
 
-  /** The organisation's own admin leads its first teams, whoever else does. */
+  /** Whether the member is the organisation's default admin in a default team, and has to stay. */
   function isDefaultTeamAdmin({ user_uid, level }: TeamMember) {
     const { org_uid, team_uid } = teamObj()
     const org = org_uid ? root.knownOrg(org_uid) : undefined

@@ -8,20 +8,20 @@ import { useRoot } from '@/core/root'
 const isAdmin = ({ level }: TeamMember) => level.startsWith('ADMIN')
 const isPending = ({ level }: TeamMember) => level.startsWith('PENDING')
 
-/** Everybody who belongs to the team, active or not. */
+/** Gives the members of a team, active or not, without users who are invited or ask to join. */
 export const belongingTo = ({ members }: KnownTeam) => members.filter(({ level }) => isInTeam(level))
 
-/** Those of them who run it. */
+/** Gives the admins of a team, active or not. */
 export const adminsOf = ({ members }: KnownTeam) => members.filter(isAdmin)
 
-/** Whether the user works on the team's cases in a table. Those who do not take part see the team's card. */
+/** Whether the user sees the team's cases as a table. Only active members do. */
 export const hasWorkList = ({ powerlist_enabled, myLevel }: KnownTeam): boolean =>
   powerlist_enabled === true && takesPart(myLevel)
 
-/** Where the browser keeps what the user has made of a team's work list. It is there once they have seen one. */
+/** The key under which the browser stores the columns of a team's work list, once the user has opened it. */
 export const workListKey = (teamUid: string) => `plc:${teamUid}`
 
-/** What the records say about the people of a team. */
+/** Gives what the records tell about the members of a team. */
 export function useTeamMembership(teamObj: () => KnownTeam) {
   const root = useRoot<MainRoot>()
 
@@ -30,20 +30,20 @@ export function useTeamMembership(teamObj: () => KnownTeam) {
     return org_uid ? root.knownOrg(org_uid) : undefined
   })
 
-  /** A team may be known without its people. */
+  /** Uses `members_count` if the members are not loaded. */
   const approvedMembersCount = computed(() => belongingTo(teamObj()).length || teamObj().members_count)
   const missingAdmin = computed(() => !!teamObj().members.length && !adminsOf(teamObj()).length)
 
-  /** The organisation sees who is in its teams; those in the team do too, active or not. */
+  /** Whether the user can see the members: as a member of the team, active or not, or of its organisation. */
   const canViewMembers = computed(() => isColleague(teamOrgObj.value ?? {}) || isInTeam(teamObj().myLevel))
 
-  /** Whoever waits to be let in sees nobody else who waits. */
+  /** The users who are invited or ask to join. Hidden from them. */
   const pendingMembers = computed(() => {
     const { myLevel, members } = teamObj()
     return myLevel?.startsWith('PENDING') ? [] : members.filter(isPending)
   })
 
-  /** How many wait for an admin to let them in. */
+  /** The number of requests to join, for admins. */
   const pendingJoinCount = computed(() => {
     const { myLevel, members } = teamObj()
     return myLevel === 'ADMIN' ? members.filter(({ level }) => level === 'PENDING_REQUEST').length : 0

@@ -4,7 +4,7 @@ import { besideList } from '@/lists/beside-list'
 const page = besideList(() => import('./TeamsListPanel.vue'))
 const index = () => import('./TeamIndexPage.vue')
 
-/** A section of a team, which comes up from below. */
+/** The route of a team's section, which enters with the transition "up". */
 const section = (path: string, name: string, screen: Parameters<typeof page>[2]) =>
   page(`/teams/:team_uid${path}`, name, screen, { transition: 'up' })
 

@@ -1,7 +1,7 @@
 import type { KnownTeam } from '@/core/records/teams'
 import type { Root } from '@/core/root'
 
-/** Asks whether the user wants to take part in the team again. */
+/** Asks the user to confirm, then makes them active in the team again. */
 export function requestSetActive(root: Root, { team_uid }: Pick<KnownTeam, 'team_uid'>): void {
   root.$prompt
     .yesNo(

@@ -1,7 +1,7 @@
 import type { KnownTeam } from '@/core/records/teams'
 import { takesPart } from '@/core/records/teams'
 
-/** Where a team is switched off or silent: "team_all", "team_chat", "team_cases", separated by blanks. */
+/** The areas that are off or muted: "team_all", "team_chat", "team_cases", separated by spaces. */
 export interface TeamNotifyStatus {
   off: string
   muted: string
@@ -9,7 +9,7 @@ export interface TeamNotifyStatus {
 
 const areas = ['team_chat', 'team_cases'] as const
 
-/** How far the user has turned a team's notifications down; nothing when they are all on. */
+/** Gives which notifications of a team the user has switched off or muted, or null if all are on. */
 export function teamNotifyStatus({ myLevel, notifications }: KnownTeam): TeamNotifyStatus | null {
   if (!takesPart(myLevel) || !notifications?.notify) return null
   if (notifications.notify === 'NO') return { off: 'team_all', muted: '' }

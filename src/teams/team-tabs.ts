@@ -15,7 +15,7 @@ export interface HeaderTab {
   isHidden: boolean
 }
 
-/** What the tabs of a team's screens share. */
+/** The values that the tabs on desktops and on phones share. */
 function useSections(teamObj: () => KnownTeam) {
   const root = useRoot<MainRoot>()
   const { canViewMembers, pendingJoinCount } = useTeamMembership(teamObj)
@@ -31,13 +31,13 @@ function useSections(teamObj: () => KnownTeam) {
 
 const alternation = 1500
 
-/** The tabs in the header of desktops. In focus mode only that of the open section is there. */
+/** Gives the tabs in the header on desktops. In focus mode only the tab of the open section is shown. */
 export function useHeaderTabs(teamObj: () => KnownTeam, isPowerlist: () => boolean | undefined) {
   const { root, canViewMembers, pendingJoinCount, path, isActive, teamChatCount } = useSections(teamObj)
   const sectionSlug = computed(() => root.$route.path.split('/').at(-1)!.toUpperCase())
   const isPutAway = (slug: string) => root.focusMode && sectionSlug.value !== slug
 
-  /** The tab that leads back to the work list also tells of new messages, which stand beside the list. */
+  /** Alternates the title of the work list's tab while the chat beside the list has new messages. */
   const plBtnShowChat = ref(false)
   watch(
     teamChatCount,
@@ -95,7 +95,7 @@ export function useHeaderTabs(teamObj: () => KnownTeam, isPowerlist: () => boole
   return { tabs, sectionSlug }
 }
 
-/** The same sections on phones, where the cases are one of them. */
+/** Gives the tabs on phones, where the cases are a section, too. */
 export function useMobileTabs(teamObj: () => KnownTeam) {
   const { root, canViewMembers, pendingJoinCount, path, isActive, teamChatCount } = useSections(teamObj)
 

@@ -23,7 +23,7 @@ const teamOf = (members: TeamMember[], record: Partial<KnownTeam> = {}): KnownTe
   ...record,
 })
 
-/** A root in which Amelia is signed in; commands are noted and succeed. */
+/** Makes a root in which Amelia is signed in. Its commands are recorded, and succeed. */
 function rootWith(team: KnownTeam, org: object = {}) {
   const sent: unknown[][] = []
   const command =
@@ -77,8 +77,8 @@ test.each<[string, KnownTeam, object, string[]]>([
     {},
     ['set-active', 'new-case', 'set-active(link)', 'leave-team'],
   ],
-  ['somebody invited', teamOf(me('PENDING_INVITE')), {}, ['decline-invite', 'accept-invite', 'new-case']],
-  ['somebody who has asked to join', teamOf(me('PENDING_REQUEST')), {}, ['cancel-join', 'new-case']],
+  ['an invited user', teamOf(me('PENDING_INVITE')), {}, ['decline-invite', 'accept-invite', 'new-case']],
+  ['a user who has asked to join', teamOf(me('PENDING_REQUEST')), {}, ['cancel-join', 'new-case']],
   ['a stranger', teamOf(others), {}, ['join-team', 'new-case']],
   ['a stranger, before approval of the organisation', teamOf(others), { approved: false }, ['join-team']],
   ['a stranger to a closed team', teamOf(others, { invite_only: true }), {}, ['new-case']],
@@ -89,7 +89,7 @@ test.each<[string, KnownTeam, object, string[]]>([
     ['join-team', 'new-case'],
   ],
   ['an admin of the organisation', teamOf([], { deleted: true }), { level: 'ADMIN' }, ['manage']],
-])('what a team offers to %s', (_, team, org, expected) => {
+])('the actions that a team offers to %s', (_, team, org, expected) => {
   const { element } = mount(TeamDetails, { teamObj: team }, rootWith(team, org).members)
   const actions = [...element.querySelectorAll('button')].map((button) => button.dataset.qeNew!)
   const usual = ['goto:org', 'action:copy-team-uri', 'action:toggle-show']
@@ -126,7 +126,7 @@ test.each<[string, KnownTeam, string]>([
     teamOf(alone, { guest_case_counts: { OPEN: 2 } }),
     'Unable to leave & delete',
   ],
-])('%s who wants to leave', async (_, team, title) => {
+])('what is asked when %s wants to leave', async (_, team, title) => {
   const { requestLeaveTeam, sent } = actionsOf(team)
   void requestLeaveTeam()
   await asked(title)
@@ -134,7 +134,7 @@ test.each<[string, KnownTeam, string]>([
   await vi.waitFor(() => expect(sent).toEqual(title === 'Leave Team?' ? [['remove', 'icu', 'amelia']] : []))
 })
 
-test('the last one to leave types the name of the team, once no guest waits any more', async () => {
+test('the last member types the name of the team to leave, if it has no open guest cases', async () => {
   const { requestLeaveTeam, root, sent } = actionsOf(teamOf(alone, { guest_case_counts: { OPEN: 2 } }), {
     teamGet: async () => ({ data: { guest_case_counts: { OPEN: 0 } } }),
   })
@@ -143,7 +143,7 @@ test('the last one to leave types the name of the team, once no guest waits any 
   expect(sent).toEqual([])
 })
 
-test('nobody loses claimed cases without knowing', async () => {
+test('a user with claimed cases has to tick that they will lose them', async () => {
   const getCaseObjs = async () => ({ data: [{ case_id: 7 }] })
   const { requestSetInactive, sent } = actionsOf(teamOf(me('MEMBER')), { getCaseObjs })
   void requestSetInactive()
@@ -155,7 +155,7 @@ test('nobody loses claimed cases without knowing', async () => {
   await vi.waitFor(() => expect(sent).toEqual([['active', 'icu', false]]))
 })
 
-test('nothing is asked while the server does not say whether cases are lost', async () => {
+test('the user is not asked to confirm if their claimed cases could not be loaded', async () => {
   const { requestLeaveTeam } = actionsOf(teamOf(me('MEMBER')), { getCaseObjs: async () => ({ error: 'No' }) })
   await requestLeaveTeam()
   expect(prompt()).toBeNull()
@@ -163,12 +163,12 @@ test('nothing is asked while the server does not say whether cases are lost', as
 
 test.each([
   ['goes to the list', {}, '/teams/icu/chat', [['/teams']]],
-  ['goes to the list also from where the news has led', {}, '/teams/icu/people', [['/teams']]],
-  ['goes to the list also when the answer was lost', lostReply(), '/teams/icu/people', [['/teams']]],
-  ['stays where they are when the server refuses', { error: 'Not now' }, '/teams/icu/chat', []],
-  ['stays where they are when the server has not heard of it', lostReply(), '/teams/icu/chat', []],
-  ['is left alone on another page', {}, '/messages', []],
-])('whoever leaves a team %s', async (_, reply, path, pushed) => {
+  ['goes to the list, also if a push has changed the page', {}, '/teams/icu/people', [['/teams']]],
+  ['goes to the list, also if the answer was lost', lostReply(), '/teams/icu/people', [['/teams']]],
+  ['stays on the page if the server refuses', { error: 'Not now' }, '/teams/icu/chat', []],
+  ['stays on the page if the request was lost', lostReply(), '/teams/icu/chat', []],
+  ['stays on another page opened meanwhile', {}, '/messages', []],
+])('a user who leaves a team %s', async (_, reply, path, pushed) => {
   const $route = { path: '/teams/icu/chat', params: {} }
   const teamRemoveMember = vi.fn(async () => {
     $route.path = path
@@ -198,7 +198,7 @@ test('a team keeps an active admin', async () => {
   expect(sent).toEqual([])
 })
 
-test('a question about somebody who has left meanwhile is over', async () => {
+test('a prompt about a member closes when the member has left', async () => {
   const team = reactive(teamOf(me('ADMIN')))
   const { requestChangeTeamMemberRole, sent } = actionsOf(team)
   const answer = requestChangeTeamMemberRole(team.members[0]!, 'MEMBER')
@@ -208,7 +208,7 @@ test('a question about somebody who has left meanwhile is over', async () => {
   expect([await answer, sent]).toEqual([false, []])
 })
 
-test('colleagues join at once, others are invited, and whoever came in meanwhile stays as they are', async () => {
+test('colleagues are added, others are invited, and users who have joined since are left out', async () => {
   const team = teamOf([...alone])
   const colleagues = ['mei', 'grace', 'ingrid'].map((user_uid) => ({ user_uid, level: 'MEMBER' }))
   const { members, sent } = rootWith(team, { members: colleagues })

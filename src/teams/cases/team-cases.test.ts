@@ -7,7 +7,7 @@ import type { MainRoot } from '@/core/root'
 import { mount } from '@/shared/test-mount'
 import { useTeamCases } from './team-cases'
 
-/** A work list with the unread cases "icu:1" (the newest) to "icu:6", of which the server gives three a page. */
+/** Opens a work list with the unread cases "icu:1" (the newest) to "icu:6", in pages of three. */
 async function openUnread() {
   const team = reactive(KnownTeams([]).get('icu', true))
   const unread = reactive({ keys: [1, 2, 3, 4, 5, 6].map((id) => `icu:${id}`) })
@@ -49,7 +49,7 @@ async function openUnread() {
   return { team, unread, screen, root: root as MainRoot }
 }
 
-test('whoever reads some unread cases still gets to all others', async () => {
+test('all other unread cases are loaded after the user has read some', async () => {
   const { unread, screen } = await openUnread()
   unread.keys = unread.keys.slice(2)
   await nextTick()

@@ -9,13 +9,13 @@ import type { PageStart } from '@/lists/endless-list'
 import { useEndlessList } from '@/lists/endless-list'
 
 export interface TeamCasesPaging {
-  /** Nothing: the newest case first. */
+  /** Gives the order; without one the newest case is first. */
   sort: () => CaseSort | undefined
-  /** How a page is asked for: behind the last case, unless it says otherwise. */
+  /** Gives the range of a page by numbers. Without it, a page starts after the last loaded case. */
   paging?: (from: PageStart<CaseCursor>) => { limit: number; offset: number }
 }
 
-/** The cases of a team that its filter leaves, in the order that the screen wants. */
+/** Gives the cases of a team that match its filter, in the order that the screen asks for. */
 export function useTeamCases(teamObj: () => KnownTeam, { sort, paging }: TeamCasesPaging) {
   const root = useRoot<MainRoot>()
   const filter = () => root.teamCasesFilterObj
@@ -25,7 +25,7 @@ export function useTeamCases(teamObj: () => KnownTeam, { sort, paging }: TeamCas
   const sorted = computed(() => {
     const { by = 'date_created', order = 'DESC' } = sort() ?? {}
     const sign = order === 'ASC' ? 1 : -1
-    // Among cases of the same weight the newest is first, whichever way they stand.
+    // Cases with the same weight are sorted by date, the newest first in both directions.
     const signOfTies = by === 'last_message_timestamp' ? sign : -1
     return teamObj()
       .cases.map((one) => ({ one, place: one[by] ?? 0, created: toRaw(one).date_created ?? 0 }))
@@ -47,7 +47,7 @@ export function useTeamCases(teamObj: () => KnownTeam, { sort, paging }: TeamCas
       return paging
         ? root.getMyTeamCases(
             { ...query, filters: filtersOf(teamChoices, filter()), paging: paging(from) },
-            // What a known page held may stand elsewhere by now.
+            // The cases of a page that was loaded before may have moved since.
             { forceFetch: true },
           )
         : root.getMyTeamCases(
@@ -60,13 +60,13 @@ export function useTeamCases(teamObj: () => KnownTeam, { sort, paging }: TeamCas
     refetch: (keys) => root.getKnownCase(keys),
   })
 
-  /** Whether there is something to filter; until the server has said that there is nothing, there may be. */
+  /** Whether there are cases to filter. Assumes so until the server has answered that there are none. */
   const hasCases = computed(() => {
     const { textFind, selectFilter } = filter()
     return list.end !== 'empty' || !!textFind || !!selectFilter?.slug || teamObj().cases.length > 0
   })
 
-  // The choice is offered only while there is something unread.
+  // Removes the filter for unread cases when there are none, because it is then no longer offered.
   watch(
     () => isUnreadOnly() && !unread.value.size,
     (isDone) => isDone && (root.teamCasesFilterObj = { ...filter(), selectFilter: null }),

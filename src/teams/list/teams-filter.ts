@@ -2,7 +2,7 @@ import { searchable } from '@/core/text'
 import type { KnownTeam } from '@/core/records/teams'
 import type { MainRoot } from '@/core/root'
 
-/** Invitations wait for an answer; what the user asked for waits for others. */
+/** The order of the levels: invitations first, because the user has to answer them. */
 const places = [
   ['PENDING_INVITE'],
   ['ADMIN', 'ADMIN_INACTIVE', 'MEMBER', 'MEMBER_INACTIVE'],
@@ -12,7 +12,7 @@ const places = [
 export const orgNameOf = (root: MainRoot, { org_uid }: KnownTeam): string =>
   (org_uid && root.knownOrg(org_uid).org_name) || ''
 
-/** The user's teams that the text finds, by their own names before those of their organisations. */
+/** Gives the user's teams that match the text, first by their own name, then by that of the organisation. */
 export function filterTeams(root: MainRoot): KnownTeam[] {
   const text = searchable(root.teamsFilterObj.textFind ?? '')
   const entries = root.myTeams.flatMap((team) => {

@@ -1,6 +1,6 @@
 import type { CaseCategory, TeamCaseKind } from '@/core/records/teams'
 
-/** As the form keeps it, so that an entry that nobody changed compares as the same. */
+/** Normalises a category, so that an unchanged one compares as equal. */
 export const tidyCategory = (entry: CaseCategory): CaseCategory => ({
   ...entry,
   custom_response: !!entry.custom_response,
@@ -9,7 +9,7 @@ export const tidyCategory = (entry: CaseCategory): CaseCategory => ({
 
 const nameOf = ({ category }: CaseCategory) => category.trim().toLowerCase()
 
-/** An entry gets its uid when it is saved; until then its name tells it from others. */
+/** Compares by uid, or by name if one of them is not saved yet and has none. */
 export const isSameCategory = (one: CaseCategory, other: CaseCategory): boolean =>
   one.type === other.type &&
   (one.category_uid && other.category_uid
@@ -17,7 +17,7 @@ export const isSameCategory = (one: CaseCategory, other: CaseCategory): boolean 
     : !!one.is_other_category === !!other.is_other_category &&
       (!!one.is_other_category || nameOf(one) === nameOf(other)))
 
-/** Guests may choose it. */
+/** Whether guests can choose the category. */
 export const isVisible = ({ is_other_category, other_enabled }: CaseCategory): boolean =>
   !is_other_category || !!other_enabled
 
@@ -31,7 +31,7 @@ export const newOther = (type: TeamCaseKind): CaseCategory => ({
   other_enabled: false,
 })
 
-/** What is wrong with each entry, by its position. */
+/** Gives the problems of the entries by their positions. */
 export function categoryProblems(entries: CaseCategory[]): Map<number, string> {
   const names = entries.map(nameOf)
   const problemOf = (entry: CaseCategory, place: number) => {

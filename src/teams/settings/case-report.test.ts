@@ -36,7 +36,7 @@ const row: CaseMetrics = {
   ],
 }
 
-it("writes a guest case with the team's and the case's own identifiers", () => {
+it('writes a guest case with the identifiers of the team and of the case', () => {
   const { name, header, rows } = caseReport(team, 'guest', [row], 'https://zozi.test')
   expect(name).toMatch(/^team_resp_guest_case_metrics_\d{8}_\d{6}$/)
   const [heading, line] = csvText(header, rows).split('\n')

@@ -6,12 +6,12 @@ import type { Cell, Table } from '@/shared/files/csv'
 import { csvDuration, csvStamp, csvTime, quoted } from '@/shared/files/csv'
 import { normaliseIdentifierObj } from '@/threads/lines/identifier-changes'
 
-/** The name columns of guests, by the kind of cases. */
+/** The prefix of the columns with the guest's name, by the kind of cases. */
 const people: Partial<Record<TeamCaseKind, string>> = { guest: 'Guest', patient: 'Patient' }
 
 const hasColumn = ({ type }: Pick<Identifier, 'type'>) => !type?.startsWith('phone')
 
-/** The template's identifiers first, then what else stands in the cases. Phone numbers are left out. */
+/** Gives the labels of the template's identifiers, then the others in the cases. Leaves out phone numbers. */
 function identifierLabels(team: KnownTeam, kind: TeamCaseKind, rows: CaseMetrics[]): string[] {
   if (kind === 'standard') return []
   const all = [
@@ -27,7 +27,7 @@ const identifierText = ({ value, type }: Pick<Identifier, 'value' | 'type'>) =>
 const stateLabel = ({ state, claimer_name }: CaseMetrics) =>
   state === 'CLOSED' ? [] : [claimer_name ? 'CLAIMED' : 'UNCLAIMED']
 
-/** The report about a team's cases of one kind. */
+/** Gives the report about a team's cases of one kind. */
 export function caseReport(team: KnownTeam, kind: TeamCaseKind, rows: CaseMetrics[], host: string): Table {
   const { team_uid, case_prefix } = team
   const labels = identifierLabels(team, kind, rows)

@@ -7,7 +7,7 @@ export const patients = 'Patient Orvane'
 
 const hours = 'We monitor this service during business hours and typically respond in under 10 minutes.'
 
-/** What a team may take over for its guests. */
+/** Gives suggestions for the texts that the team's guests read. */
 export function suggestedTexts(
   { allow_guest_cases, allow_patient_cases }: TeamFields,
   region: Region | null,
@@ -50,7 +50,7 @@ const letters = {
   ],
 }
 
-/** Opens the user's mail program with an invitation for the team's guests. */
+/** Gives the `mailto:` link of an invitation for the team's guests, if they can be invited. */
 export function guestInvitation(team: KnownTeam, orgName: string | null): string | undefined {
   const { allow_guest_cases, allow_patient_cases, guestCreateCaseLink } = team
   const letter = allow_guest_cases ? letters.guests : allow_patient_cases && letters.patients

@@ -9,7 +9,7 @@ import { isSameCategory, tidyCategory } from './case-categories'
 
 type ByKind<T> = Record<TeamCaseKind, T[]>
 
-/** What the form holds of a team. */
+/** The fields of a team in the form. */
 export interface TeamFields {
   org_uid: string | null
   name: string | null
@@ -64,7 +64,7 @@ const categoriesByKind = (list: CaseCategory[]): ByKind<CaseCategory> => {
   return { patient: of('patient'), guest: of('guest'), standard: of('standard') }
 }
 
-/** The fields as the team's record has them; nothing before it has arrived. */
+/** Gives the fields from the team's record, or null if it is not loaded. */
 export function fieldsOf(team: KnownTeam): Partial<TeamFields> | null {
   if (!team.name) return null
   const known = Object.entries(team).filter(([name, value]) => name in blankTeamForm() && value !== null)
@@ -99,13 +99,13 @@ const eachKind =
     return { patient: of('patient'), guest: of('guest'), standard: of('standard') }
   }
 
-/** These are sent whole: what another admin did to them meanwhile goes along. */
+/** Merges the lists with changes of other admins, because they are saved as a whole. */
 export const mergeTeam: Merge<TeamFields> = {
   case_categories: eachKind(mergeCategories),
   case_identifiers: eachKind(mergeIdentifiers),
 }
 
-/** A team serves one kind of guests, and no text is switched off under its writer's hands. */
+/** Fields that are merged as one: the kinds of guests exclude each other, a switch belongs to its text. */
 export const fieldsTogether: (keyof TeamFields)[][] = [
   ['allow_guest_cases', 'allow_patient_cases'],
   ['hasAvailability', 'availability'],
@@ -132,7 +132,7 @@ export function teamRules(form: TeamFields) {
 
 export type TeamRules = ReturnType<typeof teamRules>
 
-/** The changes of a team as the server takes them. */
+/** Gives the payload that saves the fields of a team. */
 export const toTeamUpdate = (team_uid: string, fields: TeamFields): DataOf<'team-update'> => ({
   ...fields,
   team_uid,

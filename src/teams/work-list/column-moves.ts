@@ -1,7 +1,7 @@
 import { computed, nextTick, ref } from 'vue'
 import type { WorkListColumn } from './columns'
 
-/** Headings that are dragged to another place, or sent there with Shift and an arrow key. */
+/** Lets the user move columns by dragging their headings, or with Shift and an arrow key. */
 export function useColumnMoves(
   columns: () => WorkListColumn[],
   isEnabled: () => boolean,
@@ -42,7 +42,7 @@ export function useColumnMoves(
     if (!canMove(neighbour)) return
     const control = event.target as HTMLElement
     move(column, neighbour!)
-    // A heading that is taken to another place loses the focus.
+    // The moved heading loses the focus.
     await nextTick()
     control.focus()
   }

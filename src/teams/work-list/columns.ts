@@ -6,12 +6,12 @@ import { workListKey } from '../membership'
 
 export interface WorkListColumn {
   id: string
-  /** Stands for the column in what is stored. */
+  /** The id of the column in the stored choice. */
   sid?: number
   text: string
-  /** What the server sorts by, where it can. */
+  /** The field by which the server sorts; unset if it cannot sort by this column. */
   by?: CaseSort['by']
-  /** In pixels; the subject takes what is left. */
+  /** The width (px). The subject has none, and takes the remaining room. */
   width?: number
 }
 
@@ -31,7 +31,7 @@ const [priority, ...movable] = workListColumns as [WorkListColumn, ...WorkListCo
 
 export const defaultColumnChoice = [1, 8, 2, 3, 9, 4, 7, 5, 6]
 
-/** Both always stand where people look for them. */
+/** Priority and number are always shown. */
 export const canHide = ({ id }: WorkListColumn) => id !== 'priority' && id !== 'caseNo'
 
 export type SortCriteria = CaseSort & { id: string; order: 'ASC' | 'DESC' }
@@ -43,7 +43,7 @@ interface StoredChoice {
   s?: SortCriteria
 }
 
-/** What the user has made of the work list of one team. */
+/** Keeps the user's choice of columns and order for the work list of a team. */
 export function useColumns(teamUid: string) {
   const storedAs = workListKey(teamUid)
   const stored = persist.user.getItem<StoredChoice>(storedAs)
@@ -60,7 +60,7 @@ export function useColumns(teamUid: string) {
 
   watch([choice, sortCriteria], ([c, s]) => persist.user.setItem(storedAs, { c, s }), { immediate: true })
 
-  /** Another column takes over the direction, turned as well. */
+  /** Sorts by the column, and reverses the direction, even if another column was sorted before. */
   function toggleSort({ id, by }: WorkListColumn) {
     if (by) sortCriteria.value = { id, by, order: sortCriteria.value.order === 'DESC' ? 'ASC' : 'DESC' }
   }
@@ -69,7 +69,7 @@ export function useColumns(teamUid: string) {
     choice.value = choice.value.filter((other) => other !== sid)
   }
 
-  /** To the right it lands behind the other column, to the left before it. */
+  /** Moves a column to the right of the other if it comes from the left, otherwise to its left. */
   function move(from: WorkListColumn, to: WorkListColumn) {
     const places = [from, to].map(({ sid }) => choice.value.indexOf(sid ?? 0)) as [number, number]
     if (places.includes(-1)) return

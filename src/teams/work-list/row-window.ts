@@ -3,10 +3,10 @@ import { computed, onBeforeUnmount, ref, watch } from 'vue'
 
 const rowHeight = 46
 const headingHeight = 36
-/** Drawn beyond the view, half of them above. */
+/** The number of rows rendered outside of the view, half of them above. */
 const buffer = 8
 
-/** The rows of a long table that are worth drawing, for rows of one height in a box that scrolls. */
+/** Gives the range of rows to render in a long table that scrolls. All rows have the same height. */
 export function useRowWindow(scroller: Ref<HTMLElement | null>, total: () => number) {
   const scrollTop = ref(0)
   const height = ref(0)
@@ -17,7 +17,7 @@ export function useRowWindow(scroller: Ref<HTMLElement | null>, total: () => num
   onBeforeUnmount(() => sizes.disconnect())
   watch(scroller, (box) => box && sizes.observe(box), { flush: 'post' })
 
-  /** With some room around it, also for the headings that stay at the top. */
+  /** Scrolls to a row, with some room around it and for the fixed headings. */
   function show(index: number) {
     const box = scroller.value
     if (!box || index < 0) return
