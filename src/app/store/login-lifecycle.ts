@@ -68,8 +68,8 @@ function drawPage(root: MainRoot) {
 
 /** Explains why a sign-in was refused. Also called for wrong passwords and for codes still to be entered. */
 async function handleLoginFailure(root: MainRoot, { data }: SignInReply) {
-  // Navigates before it asks, because leaving the page dismisses the prompt. The image viewer's link stays open:
-  // it has its own sign-in, and names the patient.
+  // Navigates before it asks, because leaving the page dismisses the prompt. The image viewer's link stays
+  // open: it has its own sign-in, and names the patient.
   if (root.$route.name !== 'Web Integration') await root.$router.replace('/')
   if (data?.deleted) {
     root.$prompt.ok(
