@@ -75,9 +75,7 @@ export function holdEnter(event: KeyboardEvent): void {
   if ((event.target as Element).matches('input, select')) event.preventDefault()
 }
 
-/** Enter that is still held was pressed for the field or the form before: the next one is not sent by it. */
-export function ignoreHeldEnter(): void {
-  document.addEventListener('keydown', (event) => {
-    if (event.key === 'Enter' && event.repeat) holdEnter(event)
-  })
+/** Enter that is still held was pressed for the form before, and does not send this one. */
+export function holdRepeatedEnter(event: KeyboardEvent): void {
+  if (event.key === 'Enter' && event.repeat) holdEnter(event)
 }

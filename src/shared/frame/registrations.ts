@@ -5,7 +5,6 @@ import { persist } from '@/core/persist'
 import { $sanitizeHTMLPlugin, loadSanitizer } from '@/core/sanitize'
 import { copyText } from '../controls/copy-text'
 import { catchLostFocus } from '../controls/focus'
-import { ignoreHeldEnter } from '../forms/form'
 import { describeDevice } from './device'
 import { loadMoreIcons } from './more-icons'
 import { ToasterPlugin } from './notifications/toaster'
@@ -38,7 +37,6 @@ export function sharedGlobalAppRegistrations(app: App, components: Record<string
   for (const [name, component] of Object.entries(components)) app.component(name, component)
   app.config.globalProperties.externalUrls = externalUrls
   catchLostFocus()
-  ignoreHeldEnter()
   void describeDevice()
   setTimeout(() => {
     void loadSanitizer()
