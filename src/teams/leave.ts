@@ -110,7 +110,7 @@ export function useTeamLeaving() {
       void root.$router.replace(`/teams/${team_uid}`)
   }
 
-  /** Whether the user has left. */
+  /** Asks the user to confirm that they want to leave. Gives whether they have left. */
   async function requestLeaveTeam(team: KnownTeam): Promise<boolean> {
     if (team.myLevel?.startsWith('ADMIN') && adminsOf(team).length === 1) {
       const isAlone = belongingTo(team).length === 1

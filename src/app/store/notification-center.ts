@@ -20,7 +20,7 @@ export interface NotificationCenterStore {
   /** Asks a user without an organisation to join one. */
   mandateOrgsItem: NotificationCenterItem | null
   readonly showMandateOrgs: boolean
-  /** The organisation to join, then invitations, then requests, positions to set and teams without an administrator. */
+  /** In this order: the organisation to join, invitations, requests, positions to set, teams without an admin. */
   readonly notificationCenter: NotificationCenterItem[]
 }
 

@@ -54,7 +54,7 @@ function updateMobileNavigation(root: MainRoot) {
   if (isList) setTimeout(() => (mobileNavStore.open = false), navigationShown)
 }
 
-/** Keeps the search and the tab bar in step with the route. */
+/** Updates the search and the tab bar on each navigation. */
 function setupGlobalDisplays(root: MainRoot) {
   const update = (route: RouteLocationNormalized) => {
     updateMobileNavigation(root)
