@@ -20,7 +20,7 @@ export interface NotificationCenterStore {
   /** Asks a user without an organisation to join one. */
   mandateOrgsItem: NotificationCenterItem | null
   readonly showMandateOrgs: boolean
-  /** In this order: the organisation to join, invitations, requests, positions to set, teams without an admin. */
+  /** In this order: organisation to join, invitations, requests, positions to set, teams without an admin. */
   readonly notificationCenter: NotificationCenterItem[]
 }
 
