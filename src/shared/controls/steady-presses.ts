@@ -10,8 +10,8 @@ const moment = 500
  * Makes an element ignore presses for a moment after it has moved or appeared, because such a press was meant
  * for the element that was there before.
  */
-export const hold = (element: Element): void =>
-  void element.animate?.({ pointerEvents: ['none', 'none'] }, moment)
+export const hold = (element: Element, milliseconds = moment): void =>
+  void element.animate?.({ pointerEvents: ['none', 'none'] }, milliseconds)
 
 /**
  * Makes the parent of a component that is about to be removed ignore presses, so that none hits what replaces
@@ -39,7 +39,7 @@ export function useSteadyPresses(drawn: Drawn, rows: () => unknown): void {
 export function useSteadyButtons(drawn: Drawn, names: () => unknown[]): void {
   watch(
     () => names().join(),
-    () => [...(drawn() ?? [])].forEach(hold),
+    () => [...(drawn() ?? [])].forEach((button) => hold(button)),
     { flush: 'post' },
   )
 }

@@ -135,7 +135,9 @@ export function useToolKeys({ ttStore, ttButtonHTML }: ThreadTools) {
     fill(opened)
     opened?.setAttribute('data-faux-hover', '')
     // Whoever taps twice neither closes them nor presses one that has come under the finger.
-    if (opened) [event.currentTarget as Element, ...opened.querySelectorAll('.thread-tool-bar')].forEach(hold)
+    if (opened)
+      for (const element of [event.currentTarget as Element, ...opened.querySelectorAll('.thread-tool-bar')])
+        hold(element)
   }
 
   return { pressKey, enter, point, tap }
