@@ -9,7 +9,7 @@ function open(members: object): MainRoot {
   return mount(LogoutPage, {}, { ...always, ...members }, undefined, [atHome]).root
 }
 
-test('signs out only when the stored session is there, and the call that would go on', async () => {
+test('signs out only after the stored session and the current call are known', async () => {
   history.replaceState({ isAgreed: true }, '')
   const userLogout = vi.fn()
   const root = open({
@@ -31,7 +31,7 @@ test.each([
   ['a link, and stays', false, [1, 0]],
   ['a link, and leaves', true, [1, 1]],
   ['the menu', undefined, [0, 1]],
-])('asks before it signs out whoever comes from %s', async (_, answer, calls) => {
+])('asks before signing out, except from the menu: %s', async (_, answer, calls) => {
   history.replaceState({ isAgreed: answer === undefined }, '')
   const yesNo = vi.fn(() => ({ answer: Promise.resolve(answer) }))
   const userLogout = vi.fn()

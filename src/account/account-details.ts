@@ -6,7 +6,7 @@ import type { ChosenWork } from '@/shared/forms/fields/professions'
 import { anyInvalid, fieldState, isFilled } from '@/shared/forms/form'
 import { phone } from '@/shared/forms/fields/phone-rule'
 
-/** Who somebody is by profession, as they write it themselves. */
+/** The user's name, profession and phone, as forms edit them. */
 export interface AccountDetails {
   title_name: string | null
   first_name: string | null
@@ -32,7 +32,7 @@ export const blankDetails = (): AccountDetails => ({
   license_number: null,
 })
 
-/** What the own user's record has for the form; nothing before it has arrived. */
+/** Gives the user's record as form values, or null before the record has arrived. */
 export function detailsOf(user: OwnUser): Partial<AccountDetails> | null {
   if (!user.fullName) return null
   const { mobile_phone_obj: phone, ...rest } = user
@@ -66,13 +66,13 @@ const fieldStates = (form: AccountDetails, hasSpecialty: boolean, isChecked = fa
   }
 }
 
-/** Whether nothing is missing that the set-up of an account asks for. */
+/** Whether all details are filled in that the account set-up requires. */
 export const areDetailsComplete = (details: AccountDetails): boolean =>
   !anyInvalid(fieldStates(details, isDoctor(details)))
 
 /**
- * The rules of `AccountDetailFields`. Which professions need a specialty differs from form to form.
- * Until `check` is called, what nobody has filled in yet is only hinted at.
+ * The rules of `AccountDetailFields`. Forms differ in which professions need a specialty. Until `check` is
+ * called, untouched fields show hints instead of errors.
  */
 export function useDetailRules(form: AccountDetails, needsSpecialty: () => boolean = () => isDoctor(form)) {
   const root = useRoot()
@@ -82,7 +82,7 @@ export function useDetailRules(form: AccountDetails, needsSpecialty: () => boole
   const fields = computed(() => fieldStates(form, hasSpecialty.value, isChecked.value))
   const $invalid = computed(() => anyInvalid(fields.value))
 
-  /** Whether the form may be sent; otherwise the user is told. */
+  /** Whether the form may be sent; otherwise shows an error message. */
   function check(): boolean {
     isChecked.value = true
     if ($invalid.value) root.$toaster.error('Please fix errors')
@@ -94,7 +94,7 @@ export function useDetailRules(form: AccountDetails, needsSpecialty: () => boole
 
 export type DetailRules = ReturnType<typeof useDetailRules>
 
-/** Nobody registers these, and they have no specialty. */
+/** Professions without a licence number and without a specialty. */
 const notClinical = [
   'administrative officer',
   'administrative staff',
@@ -103,13 +103,13 @@ const notClinical = [
   'research scientist',
 ]
 
-/** What somebody has changed, with their work and country, by which the server judges the rest. */
+/** Gives the changes with country, profession and specialty, by which the server checks the rest. */
 export function changedDetails<F extends AccountDetails>(form: F, changes: Partial<F>): Partial<F> {
   const { country, profession, specialty } = form
   return { country, profession, ...(specialty && { specialty }), ...changes }
 }
 
-/** The form as the server takes it. */
+/** Converts the form to the server's format. */
 export function toProfile<F extends Partial<AccountDetails>>(form: F): Partial<OwnUser> {
   const profile = { ...form }
   if (profile.title_name === 'No Title') profile.title_name = null

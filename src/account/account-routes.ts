@@ -7,7 +7,7 @@ const besideContacts = besideList(() => import('./contacts/ContactList.vue'))
 /** The account, contacts and search pages. */
 export const accountRoutes: RouteRecordRaw[] = [
   besideContacts('/contacts', 'Contacts-Legacy', () => import('@/lists/BlankPage.vue')),
-  // The guards lead from these two to the profile that is meant.
+  // The router guards redirect these two to the right profile.
   blankPage('/contacts/:contact_uid'),
   blankPage('/profile'),
   besideContacts('/profile/:user_uid', 'Profile-View', () => import('./contacts/ProfileView.vue')),

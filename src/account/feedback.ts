@@ -4,7 +4,7 @@ import type { Root } from '@/core/root'
 /** A screen that feedback can be about. */
 export interface ScreenOption {
   value: string
-  /** As it is shown, where that differs. */
+  /** The label, if it differs from the value. */
   text?: string
 }
 
@@ -30,10 +30,10 @@ export const feedbackScreens = ({ Orgs }: Words): ScreenOption[] => [
   { value: 'Other Screen', text: 'Other - please specify' },
 ]
 
-/** The answers by host, for as long as the page lives. */
+/** Bucket names by host, kept until the page is reloaded. */
 const buckets = new Map<string, string>()
 
-/** Where attachments go. Without an answer, feedback takes none. */
+/** Gives the bucket for attachments, or undefined if the server names none; the form then takes no files. */
 export async function feedbackBucket(root: Root): Promise<string | undefined> {
   const { host } = root.config
   if (!buckets.has(host)) {

@@ -3,7 +3,7 @@ import { fieldState } from '@/shared/forms/form'
 
 export const shortestPassword = 10
 
-/** The rules of a password that somebody chooses. */
+/** Gives the state of a field for a new password. */
 export const newPasswordState = (password: string | null): FieldState =>
   fieldState(password, {
     required: !!password,

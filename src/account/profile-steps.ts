@@ -7,14 +7,14 @@ export interface ProfileStep {
   /** The step is still open. */
   required: boolean
   text: string
-  /** Where it is done. */
+  /** The page where the user completes the step. */
   path: string
   qe: string
   icon: string
   tmp?: 'showMFA'
 }
 
-/** The word among the user's features that hides the open steps. */
+/** The user feature that hides the open steps. */
 const ignoreWord = 'ignore-profile-steps'
 
 function stepsOf({ userObj, userHasEmailPasswordAuth, isMicrosoftTeams }: MainRoot, mobile: string) {
@@ -60,13 +60,13 @@ function stepsOf({ userObj, userHasEmailPasswordAuth, isMicrosoftTeams }: MainRo
   return steps
 }
 
-/** What is missing from the user's own profile. */
+/** Gives the steps that the user's profile is missing, and how complete it is. */
 export function useProfileSteps() {
   const root = useRoot<MainRoot>()
   const { i18n } = useI18n()
 
   const allProfileSteps = computed(() => stepsOf(root, i18n.value.mobile))
-  /** Before the profile has come, everything in it would seem to be missing. */
+  /** False until the profile has loaded, because every step would seem open. */
   const isProfileKnown = computed(() => !!root.userObj.first_name)
   const profileSteps = computed(() =>
     allProfileSteps.value.filter(({ required }) => required && isProfileKnown.value),

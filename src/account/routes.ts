@@ -8,7 +8,7 @@ const openOnPhones: RouteMeta = { ...open, phoneWebAllowed: true }
 const registerPage = () => import('./register/RegisterPage.vue')
 const confirmEmail = () => import('./mail-links/ConfirmEmail.vue')
 
-/** The pages that need no session. Everybody can sign out at any time, and is then asked to sign in. */
+/** The pages that need no session. */
 export const authRoutes: RouteRecordRaw[] = [
   { path: '/', name: 'Login', component: soon(() => import('./login/LoginPage.vue')), meta: neverKept },
   { path: '/app-store', name: 'App-Store', component: () => import('./AppStorePage.vue'), meta: neverKept },

@@ -6,17 +6,17 @@ import { providerAnswer } from '../login/provider-answer'
 const storedPath = 'pathBeforeProvider'
 const storedSource = 'viewerBeforeProvider'
 
-/** The visit that has come back from a provider, where the viewer has led to it. */
+/** The path with which the user has come back from a provider, if the image viewer had opened it. */
 let returned: string | undefined
 
-/** Whether the image viewer itself has opened this page; anybody can write such a link. */
+/** Whether the image viewer itself has opened this page; other sites can contain the same link. */
 export function isFromViewer({ $route, $router }: MainRoot): boolean {
   const isFirstPage = $router.resolve(initPath).fullPath === $route.fullPath
   const isOfViewer = document.referrer.startsWith(`${new URL(imageViewer).origin}/`)
   return returned === $route.fullPath || (isFirstPage && isOfViewer)
 }
 
-/** An image viewer's link names a patient, who must not get lost while somebody signs in at a provider. */
+/** Stores the image viewer's link, which names a patient, while the user signs in at a provider. */
 export function keepVisit(root: MainRoot): void {
   const { $route } = root
   sessionStorage.removeItem(storedPath)
@@ -26,7 +26,7 @@ export function keepVisit(root: MainRoot): void {
   if (isFromViewer(root)) sessionStorage.setItem(storedSource, 'yes')
 }
 
-/** Where somebody was who comes back from the provider; once, so that it concerns nobody else. */
+/** Removes the stored path, and gives it if the user has come back from the provider. */
 export function takeVisit({ $route: { query } }: MainRoot): string | undefined {
   const path = sessionStorage.getItem(storedPath)
   const isOfViewer = sessionStorage.getItem(storedSource)

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { patientFromViewer } from './viewed-study'
 
-test('the study on the viewer’s screen becomes a patient’s card with a way back', () => {
+test('the viewer’s link becomes a patient card with a link back to the study', () => {
   const query = { pn: 'JANE^DOE', Sex: 'F', dob: '19630209', accno: 'A1', urn: 'U2', studydesc: 'CT chest' }
   const card = {
     first_name: 'JANE',
@@ -21,7 +21,7 @@ test('the study on the viewer’s screen becomes a patient’s card with a way b
   expect(identifiers?.[2]?.value).toMatch(/\/invoke\.aspx\?study=1\.2%26site%3Dx&site=north%20side$/)
 })
 
-test('what the viewer does not say stays open', () => {
+test('fields that the link leaves out stay empty', () => {
   expect(patientFromViewer({ pn: 'JANE', Sex: 'O' })).toMatchObject({
     first_name: 'JANE',
     last_name: undefined,

@@ -3,7 +3,7 @@ import { imageViewer } from '@/core/deployment'
 import type { NewPatientCard } from '@/core/protocol/patients'
 import type { Identifier } from '@/core/records/identifiers'
 
-/** What a medical image viewer says of the patient and the study on its screen. */
+/** The patient and the study on the screen of a medical image viewer, as its link passes them. */
 export type ViewerQuery = Partial<
   Record<'pn' | 'Sex' | 'dob' | 'accno' | 'urn' | 'studyuid' | 'site' | 'studydesc', string>
 >
@@ -15,7 +15,7 @@ function studyLink({ studyuid, site }: ViewerQuery): string | undefined {
   return `${imageViewer}/invoke.aspx?study=${encodeURIComponent(studyuid)}&site=${encodeURIComponent(site)}`
 }
 
-/** The new patient's card; nothing where the viewer names nobody. */
+/** Gives the new patient's card, or undefined if the link has no name. */
 export function patientFromViewer(query: ViewerQuery): NewPatientCard | undefined {
   const { pn, Sex, dob, accno, urn, studydesc } = query
   if (!pn) return undefined

@@ -1,12 +1,12 @@
 import { fieldState, isEmail, isFilled } from '@/shared/forms/form'
 
-/** What the sign-in form sends. Fields that nobody has touched are null. */
+/** What the sign-in form sends. Untouched fields are null. */
 export interface LoginForm extends Record<string, unknown> {
   email: string | null
   password: string | null
   /** The code of the second factor. */
   token: string | null
-  /** Who led the person here, from the address of the page. */
+  /** The program that has opened the page, read from the address. */
   integration_type?: string
   custom_id?: string
   integration_webhook?: string
@@ -19,7 +19,7 @@ export const fieldStates = ({ email, password }: LoginForm, isPasswordNeeded: bo
   password: fieldState(password, { required: !isPasswordNeeded || !!password }),
 })
 
-/** A stray "%" belongs to the text. */
+/** Decodes URL-encoded text. Text with an invalid "%" stays as it is. */
 export const decoded = (text: string): string => {
   try {
     return decodeURIComponent(text).trim()
@@ -28,7 +28,7 @@ export const decoded = (text: string): string => {
   }
 }
 
-/** The pairs of "#email=…;integration=…;custom_id=…;callback=…", with which other programs open the public pages. */
+/** Reads "#email=…;integration=…;custom_id=…;callback=…", with which other programs open the public pages. */
 export const hashPairs = (hash: string): Record<string, string> =>
   Object.fromEntries(
     hash

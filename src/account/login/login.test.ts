@@ -4,7 +4,7 @@ import { loader } from '@/shared/store/loader'
 import { useLogin } from './login'
 import { loginHints } from './login-form'
 
-/** The sign-in page at its password step, before a server that gives these replies. */
+/** Opens the sign-in page at its password step, with a server that gives these replies. */
 async function passwordStep({ ways = {}, reply = {} }: { ways?: Record<string, string>; reply?: object }) {
   const loginUser = vi.fn(async () => ({ error: 'No.', ...reply }))
   const yesNo = vi.fn(() => ({ $inner: document.createElement('div'), no: vi.fn() }))

@@ -15,9 +15,9 @@ export type LoginField = 'email' | 'password'
 export type Login = ReturnType<typeof useLogin>
 
 const firstStep = () => ({
-  /** Only after a first try do the fields say what is wrong with them. */
+  /** Set by an attempt with invalid fields; only then do the fields show their errors. */
   isChecked: false,
-  /** Null until the server has named the way for the address. */
+  /** The way in which the address signs in; null until the server has named it. */
   authType: null as string | null,
   loginObj: emptyForm(),
   failed: null as true | null,
@@ -26,13 +26,13 @@ const firstStep = () => ({
   mfaType: null as string | null,
   mobilePhone: null as string | null,
   serverErrors: {} as Record<string, unknown>,
-  /** The provider of single sign-on has just sent the person back. */
+  /** The provider of single sign-on has just sent the user back. */
   isReturning: false,
-  /** An identity of a provider that gets its account now. */
+  /** An identity from a provider, for which an account is being created. */
   ssoLoginObj: null as Record<string, unknown> | null,
 })
 
-/** Signing in step by step: the address decides the way, then come the password and, where it is asked for, a code. */
+/** Signs in step by step: e-mail address, which decides the way, password and, if required, a code. */
 export function useLogin(root: MainRoot, focus: (field: LoginField) => void) {
   const login = reactive(firstStep())
   const sending = computed(() => root.isLoading('login'))
@@ -43,7 +43,7 @@ export function useLogin(root: MainRoot, focus: (field: LoginField) => void) {
 
   const fields = computed(() => fieldStates(login.loginObj, login.authType === 'password-login'))
 
-  /** Another address may have another way. */
+  /** Returns to the first step, because another address may sign in another way. */
   watch(
     () => login.loginObj.email,
     () => {
@@ -56,7 +56,7 @@ export function useLogin(root: MainRoot, focus: (field: LoginField) => void) {
     return reply
   }
 
-  /** The latest message takes the place of the one before. */
+  /** Shows a message in place of the previous one. */
   function tell(next: ToastHandle) {
     toast?.goAway(0)
     toast = next
@@ -74,7 +74,7 @@ export function useLogin(root: MainRoot, focus: (field: LoginField) => void) {
     }
   }
 
-  /** Where the provider of single sign-on takes over, the page is left behind. */
+  /** Leaves the page for the provider of single sign-on. */
   async function leaveFor(ssoLink: string) {
     await wait(500)
     if (root.buildInfo.appType === 'app') void nativeSsoLogin(root, new URL(ssoLink, appOrigin).pathname)
@@ -88,7 +88,7 @@ export function useLogin(root: MainRoot, focus: (field: LoginField) => void) {
 
   async function checkAddress() {
     const { password: _, token: __, ...asked } = login.loginObj
-    // Most go on with their password at once.
+    // Moves to the password before the server has answered, because most users go on typing there.
     await nextTick()
     focus('password')
     const reply = heard(await root.loginAuthType(asked))
@@ -125,7 +125,7 @@ export function useLogin(root: MainRoot, focus: (field: LoginField) => void) {
       mobilePhone: reply.mobile_phone ?? null,
       serverErrors: reply.errors ?? {},
     })
-    // The refusal also leads to the page's bare address, and that closes whatever is open.
+    // Waits until the refusal has reset the address of the page, because that closes open dialogs.
     await wait(0)
     if (!isCodeAsked) {
       tell(root.$toaster.response(reply))
@@ -141,7 +141,7 @@ export function useLogin(root: MainRoot, focus: (field: LoginField) => void) {
     if (!reply) return
     if (reply.error) await refused(reply)
     else await wait(500)
-    // Whoever has seen their mistake has typed anew by now. The code is sent together with the same password.
+    // Keeps what the user has typed since. Keeps the password for the code, because both are sent together.
     if (login.loginObj.token === sent.token) login.loginObj.token = null
     if (!login.mfaTokenRequired && login.loginObj.password === sent.password) login.loginObj.password = null
   }
@@ -151,9 +151,9 @@ export function useLogin(root: MainRoot, focus: (field: LoginField) => void) {
     const wrong = (['email', 'password'] as const).find((field) => fields.value[field].$invalid)
     if (wrong) {
       login.isChecked = true
-      // What is missing shows only in fields that somebody has been in.
+      // Sets untouched fields to an empty text, because they show no error while they are null.
       setValueIf(loginObj, '', null, ['email', 'password'])
-      // It stands beside the reason why a password was refused.
+      // Not by `tell`, so that the reason of the last refusal stays.
       root.$toaster.error('Please fix errors')
       return focus(wrong)
     }
@@ -168,7 +168,7 @@ export function useLogin(root: MainRoot, focus: (field: LoginField) => void) {
     })
   }
 
-  /** A typed code is sent at once, the first time that one is complete. */
+  /** Takes the typed code, and sends the first complete one at once. */
   function takeCode(code: string | null) {
     login.loginObj.token = code
     if (!isFirstCode || !/^\d{6}$/.test(code ?? '')) return

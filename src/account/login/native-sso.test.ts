@@ -17,7 +17,7 @@ afterEach(() => {
   delete window.phoneShell
 })
 
-/** Somebody signs in at the provider while the server answers one check a second. */
+/** Signs in at the provider while the server answers one check a second. */
 async function signInWhile(checks: (object | undefined)[], seconds: number, exitAfter = Infinity) {
   const close = vi.fn()
   const loginUserOIDC = vi.fn(async () => ({ data: {} }))
@@ -45,7 +45,7 @@ it('signs in once, at the first success, however soon', async () => {
   expect([close.mock.calls.length, asked, toasts]).toEqual([1, 2, []])
 })
 
-it('signs in although the page was closed before the success was heard', async () => {
+it('signs in although the user closed the page before the server reported the success', async () => {
   const { loginUserOIDC, asked } = await signInWhile([inProgress, success], 9, 1.5)
   expect(loginUserOIDC).toHaveBeenCalledTimes(1)
   expect(asked).toBe(2)

@@ -4,7 +4,7 @@ import { jsonHeaders } from '@/core/http'
 import type { MainRoot } from '@/core/root'
 import { wait } from '@/core/wait'
 
-/** How a sign-in at a provider went, as the server tells the phone app. */
+/** The state of a sign-in at a provider, as the server reports it to the phone app. */
 interface SsoCheck {
   event: 'SSO_LOGIN_IN_PROGRESS' | 'SSO_LOGIN_SUCCESS' | 'SSO_LOGIN_FAILURE'
   type?: 'saml' | 'oidc'
@@ -16,11 +16,11 @@ interface SsoCheck {
 }
 
 const pollPause = 1000
-/** What is reported earlier belongs to the provider's page that is only opening. */
+/** Failures before this time are ignored, because the provider's page is still opening (ms). */
 const earliestFailure = 5000
 const mostLostAnswers = 10
 
-/** Nothing when no answer came. */
+/** Gives the state of the sign-in, or undefined if the server did not answer. */
 export async function fetchSsoCheck({ config }: MainRoot, channel: string): Promise<SsoCheck | undefined> {
   const url = `${config.actualHost}/api/sso/check?channel=${channel}`
   const { status, data } = await useFetchByAppType(config)<SsoCheck & { data?: Partial<SsoCheck> }>(url, {
@@ -35,8 +35,8 @@ function signInWith(root: MainRoot, { type, org_uid, samlResponse, oidc, code }:
 }
 
 /**
- * Signs in at a provider from the phone app: its page opens in a browser inside the app, and the server is asked
- * how it went until that browser is closed.
+ * Signs in at a provider from the phone app: opens its page in a browser inside the app, and asks the server
+ * for the result until that browser is closed.
  */
 export async function nativeSsoLogin(root: MainRoot, path: string): Promise<void> {
   const channel = uuid()
@@ -59,7 +59,7 @@ export async function nativeSsoLogin(root: MainRoot, path: string): Promise<void
   let lostAnswers = 0
   for (let isLast = false; !isLast;) {
     await wait(pollPause)
-    // Somebody may close the page as soon as it says that they are signed in.
+    // Asks once more after the user has closed the browser, because the sign-in may have succeeded before.
     isLast = !isOpen
     const check = await fetchSsoCheck(root, channel)
     if (isLast && check?.event !== 'SSO_LOGIN_SUCCESS') return
@@ -69,12 +69,12 @@ export async function nativeSsoLogin(root: MainRoot, path: string): Promise<void
     }
     lostAnswers = 0
     if (check.event === 'SSO_LOGIN_SUCCESS') {
-      // What the app says or asks now would lie below it.
+      // Closes the browser, because it would cover the app's messages.
       if (isOpen) browser.close()
       root.loading('login', true)
       const reply = await signInWith(root, check)
       root.loading('login', false)
-      // An identity without an account gets one on the sign-in page.
+      // For an identity without an account, the sign-in page creates one.
       const isDone = reply && (!reply.error || reply.error_code === 'NO_ACCOUNT_CONNECTION')
       return isDone ? undefined : tell(reply?.error)
     }

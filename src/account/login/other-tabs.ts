@@ -3,7 +3,7 @@ import { persist } from '@/core/persist'
 import type { MainRoot } from '@/core/root'
 import { providerAnswer } from './provider-answer'
 
-/** A sign-in page that only waits goes on as soon as somebody has signed in in another tab. */
+/** Takes over the session when the user signs in in another tab, unless this page is signing in itself. */
 export function useOtherTabs(root: MainRoot): void {
   const follow = () => {
     if (!root.userObj.token && !providerAnswer(root.$route.query)) root.takeStoredSession()

@@ -8,16 +8,16 @@ import { escapeText } from '@/threads/text/links'
 import type { Login } from './login'
 import { providerAnswer } from './provider-answer'
 
-/** Signing in with what a provider of single sign-on has sent back in the address of the page. */
+/** Signs in with what a provider of single sign-on has sent back in the address of the page. */
 export function useSingleSignOn(root: MainRoot, { login, whileSending, reset }: Login) {
   async function signInWith(signIn: () => Promise<SignInReply | undefined>) {
     Object.assign(login, { authType: 'sso-login', isReturning: true })
     await whileSending(async () => {
       const reply = await signIn()
-      // An identity without an account gets one now.
+      // `register` creates an account for an unknown identity and goes on from there.
       if (login.ssoLoginObj) return
-      // Neither going back nor a reload sends the answer of the provider again, unless nobody has heard it.
-      // Whoever was signed in before goes on.
+      // Removes the provider's answer from the address after a refusal, so that it is not sent again. Without
+      // a reply it stays for a reload, unless another session is still signed in.
       if (reply ? reply.error : root.userObj.token) await root.$router.replace('/')
       root.succeeded(reply)
       if (!reply?.data || !root.userObj.token) reset()
@@ -29,14 +29,14 @@ export function useSingleSignOn(root: MainRoot, { login, whileSending, reset }: 
     if (answer?.SAMLResponse) return signInWith(() => root.loginUserSSO(answer))
     if (answer) return signInWith(() => root.loginUserOIDC({ ...answer, meta: signInMeta(root.buildInfo) }))
     const { SAMLError } = root.$route.query
-    // Anybody can write such a link: these must not look like words of the client.
+    // Quotes the message as the provider's, because any site can link here with a text of its own.
     if (SAMLError)
       root.$toaster.error(
         `Single Sign-On did not work.<br><small>The provider’s message: “${escapeText(String(SAMLError))}”</small>`,
       )
   }
 
-  /** Gives an identity that the server does not know an account, once. */
+  /** Creates an account for an identity that the server does not know, and signs in with it. */
   async function register(identity: Record<string, unknown>) {
     if (login.ssoLoginObj) return
     login.ssoLoginObj = identity

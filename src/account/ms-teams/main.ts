@@ -4,7 +4,7 @@ import { localStorageSupport } from '@/core/error-reporting'
 import { patchGeneralData } from '@/core/persist-migrations'
 import MsTeamsTab from './MsTeamsTab.vue'
 
-// Some browsers let no page inside another one store anything.
+// Shows a notice if the browser blocks storage for embedded pages.
 if (localStorageSupport.can) {
   patchGeneralData()
   createApp(MsTeamsTab).mount('#app')

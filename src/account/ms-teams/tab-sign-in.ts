@@ -10,31 +10,31 @@ import { readTabPage, tabTarget } from './tab-target'
 
 interface AuthReply {
   type?: 'retry' | 'register'
-  /** Where somebody without an account gets one. */
+  /** The registration page for a user without an account. */
   regoLink?: string
   data?: OwnUser & { first_name?: string }
   message?: string
 }
 
-/** What the tab says when it cannot go on; "refused" with the reason, if there is one. */
+/** Why the sign-in has stopped; "refused" may come with the server's reason. */
 export type Problem = 'phone' | 'outside' | 'unexpected' | 'unreachable' | 'refused'
 
-/** The host answers at once, but its library may take a while to learn whom it may trust. */
+/** Time limit for an answer of the host (ms). Its library first loads the list of hosts that it may trust. */
 const hostPatience = 2500
 const step = 1000
 const mostRetries = 3
 
-/** Nothing of the tab stays behind in the history. */
+/** Replaces the tab's page, so that it leaves no entry in the history. */
 const leaveFor = (path: string) => window.location.replace(path)
 
-/** Signs the user of Microsoft Teams in, and gives way to the main app. */
+/** Signs in the user of Microsoft Teams, then opens the main app. */
 export function useTabSignIn() {
   const page = reactive({
-    /** There is something to show. */
+    /** False until there is something to show. */
     show: false,
     loading: true,
     problem: null as Problem | null,
-    /** Markup. */
+    /** HTML from the server. */
     message: '',
     firstName: null as string | null,
     finishRegoUrl: null as string | null,
@@ -89,7 +89,9 @@ export function useTabSignIn() {
     }
   }
 
-  /** Somebody else was signed in here. Only a server that cannot be reached keeps their session alive. */
+  /**
+   * Replaces another user's session. Stops if the server is unreachable, because it has to end that session.
+   */
   async function changeUser() {
     Object.assign(page, { show: true, loading: true, problem: null })
     const stored = readStoredSession()
@@ -116,7 +118,7 @@ export function useTabSignIn() {
     stop('phone')
   }
 
-  /** From the beginning, as far as it has not been done. */
+  /** Opens the app if the user is signed in already, otherwise signs in. */
   function again() {
     const { userObj, aadObjId } = readStoredSession() ?? {}
     if (!userObj?.user_uid) return signIn()

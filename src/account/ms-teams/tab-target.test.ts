@@ -15,7 +15,7 @@ test.each([
   expect(tabTarget(readTabPage(JSON.stringify({ ...all, type })), 'me')).toBe(target)
 })
 
-test('who sent a case opens it from their side', () => {
+test('the user who sent a case opens it among their own cases', () => {
   const page = { ...all, type: 'case-message', case_creator: 'me' }
   expect(tabTarget(page, 'me')).toBe('/cases/g#12')
   expect(tabTarget(page, 'somebody else')).toBe('/teams/t/case/7#12')

@@ -1,9 +1,9 @@
-/** What a link to the tab is meant to open. */
+/** The page that a link to the tab opens. */
 export interface TabPage {
   type?: string
   team_uid?: string
   case_id?: number | string
-  /** Who sent the case: they see it from their side. */
+  /** The uid of the user who sent the case, for whom it opens under `/cases`. */
   case_creator?: string
   group_uid?: string
   patient_uid?: string
@@ -11,7 +11,7 @@ export interface TabPage {
   hash?: string
 }
 
-/** The host hands it on as the text that the link carried. */
+/** Reads the page from the text that the host passes on from the link. */
 export function readTabPage(subPageId: unknown): TabPage {
   try {
     return (typeof subPageId === 'string' ? JSON.parse(subPageId) : subPageId) ?? {}
@@ -20,7 +20,7 @@ export function readTabPage(subPageId: unknown): TabPage {
   }
 }
 
-/** Where the main app opens. */
+/** Gives the path at which the main app opens. */
 export function tabTarget(page: TabPage, user_uid?: string): string {
   const { type, case_creator, hash } = page
   const part = (name: keyof TabPage) => encodeURIComponent(page[name] ?? '')

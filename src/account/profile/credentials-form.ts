@@ -8,7 +8,7 @@ import { useOwnForm } from './own-form'
 
 type Credentials<Field extends string> = Record<Field, string | null>
 
-/** Changes what one signs in with, on the strength of the current password. It is emptied when that is done. */
+/** A form that changes the e-mail address or the password, and is emptied after a successful save. */
 export function useCredentialsForm<Field extends string>(
   key: string,
   names: Field[],
@@ -18,7 +18,7 @@ export function useCredentialsForm<Field extends string>(
     send,
   }: {
     rules: (form: Credentials<Field>) => Record<Field, FieldState>
-    /** A password that proves who one is, is no change. */
+    /** Whether there is a change to save; the current password alone is none. */
     isDirty: (form: Credentials<Field>) => boolean
     send: (form: Record<Field, string>) => Promise<Envelope>
   },

@@ -4,12 +4,12 @@ import { useRoot } from '@/core/root'
 import { useSaveQuestion } from '@/shared/forms/save-question'
 
 /**
- * A form about the own account: it asks before changes are left behind, and a save leads back to the profile.
- * Gives what the form does when it is submitted.
+ * Asks before the user leaves a form with unsaved changes. Gives the submit handler, which saves and returns
+ * to the profile.
  */
 export function useOwnForm(form: {
   isDirty: Ref<boolean>
-  /** Whether the changes are saved; otherwise the user knows why. */
+  /** Saves the changes. On failure shows the reason and gives false. */
   save(): Promise<boolean>
   sending: Readonly<Ref<boolean>>
   reset(): void

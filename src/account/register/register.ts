@@ -42,10 +42,10 @@ function hintsIn(hash: string) {
   }
 }
 
-/** How long the practice system around the page takes to get ready. */
+/** Time that the practice system around the page needs to get ready (ms). */
 const topbarDelay = 3000
 
-/** Makes an account and signs in with it. Other programs, links and guests bring some of the fields along. */
+/** Creates an account and signs in with it. Other programs and the links of guests fill in some fields. */
 export function useRegister(root: MainRoot) {
   const { name, params } = root.$route
   const isUpgrade = name === 'Register-Upgrade'
@@ -53,12 +53,12 @@ export function useRegister(root: MainRoot) {
 
   const page = reactive({
     form: { ...blankForm(), ...hintsIn(root.$route.hash) },
-    /** The person has said that they work in health care. */
+    /** The user has confirmed that they work in health care. */
     canUseForm: false,
-    /** The address of the guest who becomes a member; it stays theirs. */
+    /** The e-mail address of a guest who becomes a member, which cannot be changed. */
     guestEmail: null as string | null,
     guestName: null as string | null,
-    /** Why nobody can register here. */
+    /** Why the form is closed: the link is invalid, or the address uses single sign-on. */
     closed: null as 'link' | 'sso' | null,
     isRegistered: false,
   })
@@ -72,7 +72,7 @@ export function useRegister(root: MainRoot) {
     agree: fieldState(form.agree, { required: form.agree === true }),
   }))
 
-  /** Nothing that somebody has typed is replaced, not even by them emptied. */
+  /** Fills in known values, except in fields that the user has filled in or emptied. */
   function fillIn(known: object) {
     for (const [field, value] of Object.entries(known)) {
       const now = form[field as keyof typeof form]
@@ -96,7 +96,7 @@ export function useRegister(root: MainRoot) {
   }
   watch(apiHost, loadFreeDomains, { immediate: true })
 
-  /** The organisation decides where the account will be. */
+  /** False until the region of the organisation is known, because the account is created there. */
   const isRegionKnown = ref(name !== 'Org-Registration')
   async function findRegion() {
     const { data } = await root.getDirectRegoCountry(String(params.org_uid))
@@ -104,7 +104,7 @@ export function useRegister(root: MainRoot) {
     isRegionKnown.value = true
   }
 
-  /** Whether the server has said something about the link. */
+  /** Checks the link of a guest. Gives false if the server's answer was lost. */
   async function checkUpgrade(): Promise<boolean> {
     const asked = apiHost.value
     const reply = await root.guestValidateUpgrade(String(params.code))
@@ -145,7 +145,8 @@ export function useRegister(root: MainRoot) {
   }
   if (isUpgrade) void insist(checkUpgrade, () => root.$route.params.code === params.code)
   setTimeout(askTopbar, topbarDelay)
-  // Each region's server knows only the links that it has sent.
+  // Checks again after a change of region, because each region's server knows only the links that it has
+  // sent.
   watch(apiHost, () => page.closed === 'link' && checkUpgrade())
   if (!isRegionKnown.value) void findRegion()
   watch(

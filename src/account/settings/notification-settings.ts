@@ -1,7 +1,7 @@
 import type { Root } from '@/core/root'
 import { useLiveSettings } from '@/shared/forms/settings/live-settings'
 
-/** What the user is told about, saved as it changes. */
+/** Gives the user's notification settings, which are saved at each change. */
 export const useNotificationSettings = (root: Root) =>
   useLiveSettings(
     () => root.userSettings.notifications,

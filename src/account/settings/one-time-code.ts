@@ -3,8 +3,8 @@ import type { Envelope } from '@/core/protocol/envelope'
 import { useSubmit } from '@/shared/forms/submit'
 
 /**
- * The field for a code of the second factor. The first code of six digits is sent without a press; after a
- * refusal the user decides.
+ * The field for a code of the second factor. The first complete code is sent without a press of the button;
+ * after a refusal the user has to press it.
  */
 export function useOneTimeCode(send: (code: string) => Promise<Envelope>) {
   const submission = useSubmit()
@@ -12,10 +12,10 @@ export function useOneTimeCode(send: (code: string) => Promise<Envelope>) {
   const token = ref('')
   let firstAttemptOTP = true
 
-  /** Whether the server has taken the code. */
+  /** Sends the code. Gives whether the server has accepted it. */
   const sendCode = async () => !!(await submit(() => send(token.value.trim())))
 
-  /** Called with each letter; true once the code was sent by itself and taken. */
+  /** Called on each input. Gives true if it has sent the code and the server has accepted it. */
   async function autoSubmitOTP(): Promise<boolean> {
     errors.value = {}
     if (!firstAttemptOTP || !/^\d{6}$/.test(token.value.trim())) return false

@@ -4,7 +4,7 @@ import { isLostReply } from '@/core/socket/messages'
 import { useSubmit } from '@/shared/forms/submit'
 import type { Wizard } from './wizard'
 
-/** Asks the chosen organisations to take the user in, which ends the set-up. */
+/** Sends requests to join the chosen organisations, which ends the set-up. */
 export function useJoining(root: MainRoot, { store, finish }: Wizard) {
   const { sending, submit } = useSubmit()
 
@@ -16,17 +16,17 @@ export function useJoining(root: MainRoot, { store, finish }: Wizard) {
     return directValid ? uid : undefined
   })
 
-  /** What is still to be asked for: some may have said yes before another one refused. */
+  /** The chosen organisations that the user has not joined or asked to join in an earlier attempt. */
   const wanted = computed(() => store.selectedOrgs.filter((uid) => !isOwn(uid)))
 
-  /** Gives false when the user has to choose anew. */
+  /** Gives false if the request has failed. */
   async function join(): Promise<boolean> {
     const uids = wanted.value
     const isDirect = !!directOrgUid.value && uids.includes(directOrgUid.value)
     if (uids.length) {
       const reply = await submit(async () => {
         const answer = await root.orgRequestJoin(uids, isDirect ? 'direct-registration' : 'registration')
-        // Who is refused must be able to go on without an organisation.
+        // Lets a user who was refused continue without an organisation.
         if (!isLostReply(answer)) store.forceRequiredWizard = false
         return answer
       })

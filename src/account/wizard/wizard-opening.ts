@@ -12,7 +12,7 @@ export type SlideName =
   | 'CreateOrgConfigure'
   | 'CreateOrgCreateTeams'
 
-/** What other screens open the wizard with. */
+/** The options with which other screens open the wizard. */
 export interface WizardOpening {
   slideName?: SlideName
   storeUpdates?: {
@@ -23,17 +23,17 @@ export interface WizardOpening {
   }
 }
 
-/** The account cannot be used yet. */
+/** Whether the account cannot be used yet. */
 export const isUnfinished = ({ userIsValidated, regoComplete, userObj }: MainRoot): boolean =>
   !userIsValidated || !regoComplete || !userObj.approved
 
-/** Opens the wizard for accounts that are not finished, and for whoever is sent there. */
+/** Opens the wizard for unfinished accounts, and when another screen asks for it. */
 export function useWizardOpening(root: MainRoot) {
   const opening = shallowRef<WizardOpening | null>(null)
   const isInside = () =>
     !!root.userObj.token && !root.userObj.deactivated && !root.$route.meta.noLoginRequired
 
-  // The root component asks for it before the root has its stores.
+  // Waits for the mount, because the root component calls this before the root has its stores.
   onBeforeMount(() => {
     watch(
       [isInside, () => isUnfinished(root)],

@@ -21,27 +21,27 @@ const blankOrg = (): OrgForm => ({
 
 export const wizardKey: InjectionKey<Wizard> = Symbol('wizard')
 
-/** Set by the frame for every slide. */
+/** Gives the wizard that `AccountWizard` provides to its slides. */
 export const useWizardSlide = () => inject(wizardKey)!
 
 export type Wizard = ReturnType<typeof useWizard>
 
-/** Which step of the set-up is open, and what the steps hand on to each other. */
+/** Keeps the open step of the set-up, and the data that the steps share. */
 export function useWizard(root: MainRoot, opening: WizardOpening, emitClose: () => void) {
   const { forceCloseBtn, ...storeUpdates } = opening.storeUpdates ?? {}
   const canAlwaysClose = forceCloseBtn === 'always'
   const store = reactive({
-    /** The address that waits for its confirmation. */
+    /** The e-mail address to confirm, if the user has changed it. */
     email: null as string | null,
-    /** Organisations that are chosen to be joined. */
+    /** The organisations that the user has chosen to join. */
     selectedOrgs: [] as string[],
-    /** Choosing an organisation belongs to the set-up until something was asked for. */
+    /** Keeps the wizard open until the user has asked to join an organisation. */
     forceRequiredWizard: false,
-    /** Details that the server was content with. */
+    /** The server has accepted the details. */
     hasSavedDetails: false,
     org: blankOrg(),
     createdOrgUid: null as string | null,
-    /** Null where creating an organisation is all that is wanted. */
+    /** Null if the wizard was opened only to create an organisation. */
     slideBeforeStart: 'ChooseOrg' as SlideName | null,
     slideAfterEnd: 'ChooseOrg' as SlideName | null,
     ...storeUpdates,
@@ -49,13 +49,13 @@ export function useWizard(root: MainRoot, opening: WizardOpening, emitClose: () 
 
   const isRequired = computed(() => !canAlwaysClose && (store.forceRequiredWizard || isUnfinished(root)))
 
-  /** Somebody without an organisation, or a request to one, can reach nobody. */
+  /** Whether the user belongs to an organisation, or has asked to join one. */
   const hasOrg = computed(() => root.myOrgs.some(({ level }) => level !== 'REMOVED'))
   const areDetailsValid = computed(() =>
     areDetailsComplete({ ...blankDetails(), ...detailsOf(root.userObj) }),
   )
 
-  /** The first step that is still open; nothing while that is not known, "done" when none is. */
+  /** The first open step; undefined while that is unknown, "done" if there is none. */
   const accountStep = computed((): SlideName | 'done' | undefined => {
     const { email, approved, fullName } = root.userObj
     if (!root.userIsValidated) return email ? 'EmailConfirm' : undefined
@@ -73,7 +73,7 @@ export function useWizard(root: MainRoot, opening: WizardOpening, emitClose: () 
     if (!isRequired.value) emitClose()
   }
 
-  /** The choice of an organisation is made. */
+  /** Ends the set-up after the choice of an organisation. */
   function finish() {
     store.forceRequiredWizard = false
     void root.userAttrRemove('regoInitData')
@@ -81,7 +81,8 @@ export function useWizard(root: MainRoot, opening: WizardOpening, emitClose: () 
   }
 
   const isCreating = computed(() => !!slide.value?.startsWith('CreateOrg'))
-  // The answer to a request may get lost; others may invite the user, who may also have gone on in another tab.
+  // Closes the wizard when the user gets an organisation otherwise: by an invitation, in another tab, or by a
+  // request whose answer was lost.
   const hadNone = root.wsReady('my-orgs') && !hasOrg.value
   if (hadNone || !opening.slideName)
     watch(
@@ -99,14 +100,14 @@ export function useWizard(root: MainRoot, opening: WizardOpening, emitClose: () 
       { immediate: true },
     )
 
-  /** Only these pages may lie behind an unfinished set-up. */
+  /** Whether the page may be open behind an unfinished set-up. */
   const isAllowed = (path: string) =>
     path === '/account/profile' || path === root.userAttr.regoInitData?.path?.split('?')[0]
 
   const isOwnOrg = (uid: unknown) => root.myOrgs.some(({ org_uid }) => org_uid === uid)
 
-  // The browser's back button leaves the set-up, and so signs out. What else opens pages, such as a notification
-  // that was tapped, has to wait.
+  // The browser's back button leaves the set-up and signs the user out. Other navigation, such as by a tapped
+  // notification, is blocked.
   let isGoingBack = false
   const stopListening = root.$router.options.history.listen((_to, _from, { type }) => {
     isGoingBack = type === 'pop'
@@ -115,7 +116,7 @@ export function useWizard(root: MainRoot, opening: WizardOpening, emitClose: () 
   customBeforeRouteLeave((to, from) => {
     if (!isRequired.value || to.meta.noLoginRequired || to.path === from.path || isAllowed(to.path))
       return true
-    // The organisation that was being created is there: only the answer was lost.
+    // The organisation was created, although the answer was lost.
     if (isCreating.value && !isUnfinished(root) && isOwnOrg(to.params.org_uid)) {
       finish()
       return true
