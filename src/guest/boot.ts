@@ -17,7 +17,7 @@ export async function bootGuestApp(): Promise<void> {
   await useI18nActions(config).checkRegion()
   if (!localStorageSupport.can) {
     const notice = localStorageSupport.createNotice()
-    // Many browsers let no page inside another one store anything, but the same page by itself.
+    // Offers the page in a window of its own, because many browsers block storage only for embedded pages.
     if (window.self !== window.top)
       notice.insertAdjacentHTML('beforeend', '<a href="" target="_blank">Open in a new window</a>')
     return document.body.append(notice)
@@ -35,7 +35,7 @@ export async function bootGuestApp(): Promise<void> {
     mixins: guestRootMixins(config),
 
     created(this: GuestRoot) {
-      // The team of the link decides which region's server knows the guest.
+      // Waits for the team of the link, because it decides which region's server knows the guest.
       startRoot(
         this,
         app,

@@ -1,6 +1,6 @@
 import { connectEarly } from '@/core/socket/early'
 
-/** Stands in the page itself, and runs before the app is even asked for. */
+/** Inlined in the page, so that it runs before the app is loaded. */
 
-// A key behind "#" may sign in another guest in a moment.
+// Not with a key behind "#", because it may sign in another guest.
 if (!location.hash) void connectEarly('web', { isGuestApp: true })

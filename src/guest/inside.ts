@@ -1,4 +1,4 @@
-/** What only signed-in guests see, in one file. */
+/** Everything that only signed-in guests see, bundled into one file. */
 import '@/shared/styles/icons.css'
 
 export { globalComponents } from '@/shared/frame/global'

@@ -1,7 +1,7 @@
 import { appOrigin, productDomain } from '@/core/deployment'
 import { guestEnvByHostStr } from '@/core/guest-hosts'
 
-/** Where the main app of the same environment is served. */
+/** Gives the origin of the main app in the same environment. */
 export function mainAppHostOf(guestHost: string): string {
   const environment = guestEnvByHostStr(guestHost)
   if (environment === 'development') return guestHost.replace('6011', '6001')

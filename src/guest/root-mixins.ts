@@ -25,7 +25,7 @@ import { guestAuthApiMixin } from './store/guest-auth'
 import { guestSessionMixin } from './store/guest-session'
 import { publicTeamsMixin } from './store/public-teams'
 
-/** Each may rely on those before it: their hooks run first, and so do their handlers of an event. */
+/** In the order of their dependencies: hooks and event handlers of the first ones run first. */
 const rootMixins = [
   whenTrigger,
   _notifications,
@@ -54,7 +54,7 @@ const rootMixins = [
   leftErrandsMixin(() => import('./errands')),
 ]
 
-/** Everything that makes up the root store of the guest app. */
+/** Gives the mixins that make up the root store of the guest app. */
 export function guestRootMixins(config: Config): object[] {
   const { appType, iOS } = config.buildInfo
   config.isGuestApp = true

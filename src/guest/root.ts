@@ -10,6 +10,6 @@ export type GuestRoot = Root &
   PublicTeamsStore &
   GuestChatsStore & {
     $router: GuestRouter
-    /** Where to go once the guest has signed out. */
+    /** The path that opens after the guest has signed out. */
     postLogoutPath?: string
   }

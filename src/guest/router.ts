@@ -8,15 +8,15 @@ import GuestSignIn from './sign-in/GuestSignIn.vue'
 type LoadInside = () => Promise<typeof Inside>
 
 export interface GuestRouter extends Router {
-  /** Loads what only signed-in guests see. */
+  /** Loads the parts that only signed-in guests see. */
   loadInside: LoadInside
-  /** One step back, or to the path when this page was opened directly. */
+  /** Goes one step back, or to the path if this page was opened directly. */
   back(path?: string, method?: 'push' | 'replace'): unknown
 }
 
 declare module 'vue-router' {
   interface RouteMeta {
-    /** Whoever is not signed in sees the view "auth" in its place. */
+    /** Guests who are not signed in see the view "auth" instead. */
     authedRoute?: boolean
   }
 }
@@ -30,11 +30,11 @@ const withGuestAuthView = ({ path, name, component, meta }: RouteRecordRaw): Rou
 
 const routes = (loadInside: LoadInside): RouteRecordRaw[] => [
   { path: '/', name: 'GuestIndex', component: () => import('./GuestIndex.vue') },
-  // The group is "new" or "patient" while somebody starts a chat.
+  // The group is "new" or "patient" while the guest starts a chat.
   withGuestAuthView({
     path: '/chat/:team_uid/:group_uid',
     name: 'GuestCaseThread',
-    // Loaded when it is shown: whoever signs in does not wait for it.
+    // Loaded on display, so that the sign-in page does not wait for it.
     component: lazy(async () => (await loadInside()).GuestChatThread),
   }),
   { path: '/:catchAll(.*)', redirect: '/' },
@@ -53,7 +53,7 @@ export function createGuestRouter(loadInside: LoadInside): GuestRouter {
   })
 }
 
-/** The path of a chat that the server names, if it is one. */
+/** Gives the link as a path if it leads to a chat, otherwise undefined. */
 export function chatPathIn(router: Router, link: unknown): string | undefined {
   if (typeof link !== 'string' || !/^\/[^/\\]/.test(link)) return undefined
   const { name, path } = router.resolve(link)

@@ -1,4 +1,7 @@
-/** The keyboard of an iPhone covers the page without making it smaller: the styles read what is left to see. */
+/**
+ * Tells the styles which part of the page an iPhone's keyboard leaves visible, as it does not resize the
+ * page.
+ */
 export function followVisualViewport(): void {
   const viewport = window.visualViewport
   if (!viewport) return

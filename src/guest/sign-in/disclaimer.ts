@@ -7,8 +7,8 @@ import { linkOf } from './link'
 const pause = 1000
 
 /**
- * Some teams tell guests something before they sign in, for example that nobody answers emergencies. Nobody reads while
- * they type: it comes when they pause.
+ * Shows the team's disclaimer before the guest signs in, for example that it does not handle emergencies.
+ * Waits for a pause in typing, because the dialog would interrupt it.
  */
 export function useDisclaimer(root: GuestRoot): void {
   const due = computed(() => {

@@ -7,7 +7,7 @@ import type { GuestRoot } from '../root'
 
 export interface GuestLoginForm {
   auth_type: GuestAuth['type'] | null
-  /** Null until somebody has typed there. */
+  /** Null until the guest has typed something. */
   email: string | null
   mobile_phone_obj: PhoneValue
   keep_login: boolean
@@ -29,12 +29,12 @@ export const emptyLoginForm = (): GuestLoginForm => ({
 export const storedLoginForm = (): Partial<GuestLoginForm> =>
   persist.obfuscation.getItem<Partial<GuestLoginForm>>(storedAs) ?? {}
 
-/** Whoever signs out leaves no address at a shared computer, unless they asked to be remembered. */
+/** Removes the stored form, unless the guest has asked to be remembered on this device. */
 export function forgetLoginForm(): void {
   if (!storedLoginForm().keep_login) persist.removeItem(storedAs)
 }
 
-/** What is wrong with the form. A contact that the link has settled is not judged: it is partly masked. */
+/** Gives the state of each field. The contact of a link (`isLocked`) is valid, although partly masked. */
 export function loginFormStates(form: GuestLoginForm, isLocked: boolean, hasTried: boolean) {
   const { email, mobile_phone_obj, auth_type } = form
   const isMail = auth_type === 'email_password'
@@ -56,7 +56,7 @@ export function loginFormStates(form: GuestLoginForm, isLocked: boolean, hasTrie
 
 const isMasked = (text?: string | null) => !!text?.includes('•')
 
-/** Keeps the form for the next visit as soon as the profile tells whose address it is. */
+/** Stores the form for the next visit once the profile has loaded, with the guest's own contacts only. */
 export function keepLoginForm(root: GuestRoot, form: GuestLoginForm, canonicalPhone?: PhoneValue): void {
   function keep() {
     forget()
@@ -78,7 +78,7 @@ export function keepLoginForm(root: GuestRoot, form: GuestLoginForm, canonicalPh
   root.when(root, 'logout-complete', forget)
 }
 
-/** Testers may try numbers of further countries: "me+Code.FR.DE@…" adds them, on test hosts only. */
+/** Lets testers use phone numbers of more countries: "me+Code.FR.DE@…" adds them, on test hosts only. */
 export function addCountriesOf(email: string | null, staffDomain: string): boolean {
   const [, codes] = (email?.endsWith(`@${staffDomain}`) && /\+Code\.([A-Z.]+)/.exec(email)) || []
   if (!codes) return false
@@ -88,7 +88,7 @@ export function addCountriesOf(email: string | null, staffDomain: string): boole
 
 const addedCountries = persist.obfuscation.getItem<unknown>('ECK')
 
-/** The countries whose numbers get passcodes. */
+/** The countries to whose numbers passcodes are sent. */
 export const allowCodes = [
   ...['AU', 'NZ', 'CA', 'US'],
   ...(Array.isArray(addedCountries) ? addedCountries : []).filter((code) => typeof code === 'string' && code),

@@ -1,6 +1,6 @@
 import type { GuestRoot } from '../root'
 
-/** What the address asks for, and what its team accepts. */
+/** Gives the kind of guest that the link is for, and the kind that its team accepts. */
 export function linkOf({ currentTeamPublic: team, $route }: GuestRoot) {
   const { group_uid } = $route.params
   const guest = team?._teamTypes.guest || 'g'
@@ -15,9 +15,9 @@ export function linkOf({ currentTeamPublic: team, $route }: GuestRoot) {
     typeNames: { [guest]: 'Referrer Orvane', [patient]: 'Patient Orvane' },
     isForGuests: loginType === guest,
     isForPatients: loginType === patient,
-    /** The team sent a case to somebody. */
+    /** The link belongs to a case that the team has sent to a guest. */
     isOutbound,
-    /** The token stands for their address, of which the page knows only a part. */
+    /** The token stands for the guest's contact, which the page knows only in part. */
     isLocked: isOutbound && !!team?.caseContact && !!$route.query.guest_outbound_token,
     /** The path for the kind of guests that the team accepts. */
     supportedPath: `/chat/${team?.team_uid}/${teamType === 'PATIENT_CASES' ? 'patient' : 'new'}`,

@@ -23,15 +23,15 @@ import {
 } from './form'
 import { linkOf } from './link'
 
-/** As long as the server refuses. */
+/** How long the server refuses further attempts (ms). */
 const attemptPause = 300_005
 
-/** Signing in with a passcode that is sent to an address or a number. `loadWindow` loads where it is entered. */
+/** Signs a guest in with a passcode. `loadWindow` loads the window where the guest enters it. */
 export function useGuestSignIn(root: GuestRoot, loadWindow: () => Promise<unknown>) {
   const loginObj = reactive(emptyLoginForm())
-  /** What the guest has typed or chosen stays, whatever arrives later. */
+  /** Fields that the guest has changed, which later data does not overwrite. */
   const touched = reactive(new Set<'auth_type' | 'email' | 'mobile_phone_obj'>())
-  /** The token in the address is worth nothing any more: the contact that it stood for can be typed. */
+  /** The server has refused the token in the address, so the guest can type a contact. */
   const isTokenRefused = ref(false)
   const link = computed(() => {
     const current = linkOf(root)
@@ -45,7 +45,7 @@ export function useGuestSignIn(root: GuestRoot, loadWindow: () => Promise<unknow
   const states = computed(() => loginFormStates(loginObj, link.value.isLocked, hasTried.value))
   const isInvalid = computed(() => !loginObj.auth_type || anyInvalid(states.value))
 
-  /** Whose code is awaited, and where it went, while its window is open. */
+  /** The user and the form for which a passcode was sent, while its window is open. */
   const awaited = ref<{ user_uid: string; form: GuestLoginForm }>()
   const serverErrors = ref<Record<string, unknown>>({})
   const failed = ref(false)
@@ -80,7 +80,7 @@ export function useGuestSignIn(root: GuestRoot, loadWindow: () => Promise<unknow
     return !error
   }
 
-  // The server of the team's region is asked, or that of the last visit when there is no such team.
+  // Waits for the team, because it decides which region's server is asked.
   void root.currentTeamAnswer.then(() => insist(askCountry, stayAt(root)))
 
   watch(
@@ -93,14 +93,14 @@ export function useGuestSignIn(root: GuestRoot, loadWindow: () => Promise<unknow
     { immediate: true },
   )
 
-  // What was chosen at another link may be no way at this one.
+  // Switches to the phone if the link does not offer to sign in by e-mail.
   watch(
     () => !!link.value.loginType && !showEmail.value && loginObj.auth_type === 'email_password',
     (isHidden) => isHidden && (loginObj.auth_type = 'mobile_otp'),
     { immediate: true },
   )
 
-  /** Whoever types a contact of their own goes on without the token. */
+  /** Removes a refused token from the address when the guest types a contact. */
   function dropToken() {
     const { guest_outbound_token: token, ...query } = root.$route.query
     if (isTokenRefused.value && token) void root.$router.replace({ path: root.$route.path, query })
@@ -159,11 +159,11 @@ export function useGuestSignIn(root: GuestRoot, loadWindow: () => Promise<unknow
       resendPermission.end()
       isExpired.value = true
     }
-    // What browsers say about a lost line helps nobody.
+    // Replaces the browser's own message about a lost connection, which does not help users.
     root.$toaster.response(failure instanceof TypeError ? lostReply() : failure)
   }
 
-  /** One request at a time; what is refused is shown. */
+  /** Sends one request at a time and shows its error. */
   async function send(key: 'login' | 'otp', act: () => Promise<{ guest_case_link?: string } | undefined>) {
     if (root.isLoading(key)) return
     root.loading(key, true)
@@ -180,7 +180,7 @@ export function useGuestSignIn(root: GuestRoot, loadWindow: () => Promise<unknow
     }
   }
 
-  /** Asks for a code, or for another one to the same address. Some guests are signed in at once. */
+  /** Requests a passcode, or another one for the same address. Some guests are signed in without one. */
   const askCode = () =>
     send('login', async () => {
       const before = awaited.value
@@ -193,13 +193,13 @@ export function useGuestSignIn(root: GuestRoot, loadWindow: () => Promise<unknow
       }
       resendPermission.begin()
       try {
-        // The team decides which region's server sends the code, and what its guests have to be told.
+        // Needs the team, because it decides the server's region and has a disclaimer to show first.
         if (!(await root.isCurrentTeamKnown())) throw new TypeError('The team is not known')
         await root.followTeamRegion()
         const data = await root.registerGuestUser(request(form))
         isExpired.value = false
         if (data.token) keepLoginForm(root, form, data.canonicalPhone)
-        // A window that was closed meanwhile stays closed.
+        // Does not reopen a window that the guest has closed meanwhile.
         else if (awaited.value === before) awaited.value = { user_uid: data.user_uid, form }
         return data
       } catch (failure) {

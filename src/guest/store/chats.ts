@@ -21,12 +21,12 @@ export interface GuestChatsStore {
   casesStateSlug: ChatState
   /** The form that starts a chat is open. */
   createCaseModalOpen: boolean
-  /** The lists that the server has refused to tell. */
+  /** The lists that could not be loaded. */
   refusedChats: ChatState[]
-  /** Up to here the closed chats are loaded; nothing behind the last one. */
+  /** Where the loaded closed chats end; null if there are no more. */
   closedChatsEnd: Partial<ChatGroupCursor> | null
 
-  /** The page asks to sign in first. */
+  /** Whether the page requires the guest to sign in first. */
   readonly authRequired: boolean
   readonly hideClosedGuestCases: boolean
   /** Newest last message first. */
@@ -36,11 +36,11 @@ export interface GuestChatsStore {
   readonly guestThreadsDisplay: GuestThread[]
   readonly openCaseBadgeCount: number
   readonly closedCaseBadgeCount: number
-  /** Of the menu and of the window: what cannot be opened is not counted. */
+  /** The number of unread chats for the menu and the window, without hidden chats. */
   readonly unreadNotifyNumber: number
   readonly unreadGroupUids: string[]
 
-  /** All open chats, since they are counted; of the closed ones the next page. */
+  /** Loads all open chats, because they are counted, or the next page of the closed ones. */
   loadGuestChats(state: ChatState): Promise<void>
 }
 
@@ -122,7 +122,7 @@ export const guestChatsMixin = rootMixin<GuestChatsStore, GuestRoot>()({
       void this.loadGuestChats('OPEN')
       if (this.casesStateSlug === 'CLOSED') void this.loadGuestChats('CLOSED')
     })
-    // Closed chats are loaded when somebody looks at them, but each that is unread is counted.
+    // Loads all unread chats for their count. Closed ones are otherwise loaded only for the menu.
     this.$watch(
       () => this.wsReady('my-chat-groups') && this.unreads.cases.guest,
       (unread) => {

@@ -7,24 +7,24 @@ import { sorry } from '@/core/refusal'
 import { rootMixin } from '@/core/root-mixin'
 import type { GuestRoot } from '../root'
 
-/** What a sign-in gives: a session, or whom a passcode was sent to. */
+/** The result of a sign-in: a session, or the uid of the user to whom a passcode was sent. */
 export type GuestSignInData = Partial<GuestSession> & { user_uid: string }
 
-/** How guests sign in. The calls show nothing: they throw the server's answer, with `error` and `errors` by field. */
+/** Signs guests in. Errors are thrown as the server's answer, with `error` and `errors` by field. */
 export interface GuestAuthStore {
   registerGuestUser(form: GuestSignIn): Promise<GuestSignInData>
   validateGuestOtp(user_uid: string, otp: string, guest_outbound_token?: string): Promise<GuestSession>
-  /** The key stands behind "#" in the links that guests are sent. */
+  /** Signs in with the key behind "#" in a link that was sent to the guest. */
   validateLoginKey(key: string): Promise<Envelope<GuestSession>>
-  /** Where the chat is that this token was sent for; with `error` when it was sent to somebody else. */
+  /** Gives the link to the chat of this token, or `error` if the token was sent to another guest. */
   validateOutboundGuestToken(token: string): Promise<Envelope & Pick<GuestSession, 'guest_case_link'>>
   guestUpgradeLink(): Promise<ReplyOf<'guest-upgrade-link'>>
   guestUserSSOLink(): Promise<ReplyOf<'guest-user-sso-link'>>
-  /** Does nothing where somebody else is signed in and wants to stay. */
+  /** Starts the session, or ends it if another user is signed in and chooses to stay. */
   _finishLoginGuestUser(session: Partial<GuestSession>): Promise<void>
 }
 
-/** A success has data; without them no code was sent, and nobody is signed in. */
+/** Gives the data of an answer. Throws the answer if it has none, because the request has failed then. */
 function dataOf<T>({ ok, body }: Answer<Envelope<T>>): T {
   if (ok && body?.data && !body.error) return body.data
   throw body?.error ? body : { ...body, error: sorry }

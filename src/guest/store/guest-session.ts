@@ -7,21 +7,21 @@ import type { GuestRoot } from '../root'
 import { chatPathIn } from '../router'
 import { forgetLoginForm } from '../sign-in/form'
 
-/** Why somebody is signed out who has pressed "Logout". */
+/** The reason of a logout by the button in the menu. */
 export const menuLogout = 'guest menu logout'
 
-/** Whoever has just arrived has other things to do. */
+/** Delay between the sign-in and the question for permission to send notifications (ms). */
 const askAfter = 20_000
 let asking: ReturnType<typeof setTimeout> | undefined
 
-/** The key with which a link signs its guest in. Other hashes lead to a message of the thread. */
+/** Gives the key with which a link signs its guest in. Other hashes lead to a message of the thread. */
 function loginKeyIn({ $route }: GuestRoot): string | undefined {
   const hash = $route.hash.slice(1)
   const isJump = hash.split(',').every((item) => /^\d*$/.test(item) || item === 'force-scroll-to-bottom')
   return isJump ? undefined : hash
 }
 
-/** Whoever presses such a link is its guest, although the browser may know another one. */
+/** Signs in the guest to whom the link was sent, also if another guest is signed in in this browser. */
 async function validateFastLogin(root: GuestRoot, key?: string) {
   if (!key) return
   const { path, query } = root.$route
@@ -37,19 +37,19 @@ async function validateFastLogin(root: GuestRoot, key?: string) {
   }
 }
 
-/** The token in a link to a sent case tells which chat it is, once its guest is signed in. */
+/** Opens the chat that the token in the link stands for, once the guest is signed in. */
 async function validateOutboundToken(root: GuestRoot) {
   const { $route, $router, userObj } = root
   const { guest_outbound_token: sent } = $route.query
   if (!userObj.token || typeof sent !== 'string') return
   const reply = await root.validateOutboundGuestToken(sent).catch(() => ({
-    // Who reads the chat already needs no link.
+    // Shows no error if the guest has the chat open already.
     error: isStartOf($route)
       ? 'The chat could not be opened. Please check your connection and use the link again.'
       : undefined,
     guest_case_link: undefined,
   }))
-  // Whoever has signed out or moved on meanwhile is not led back.
+  // Stops if the guest has signed out or opened another page meanwhile.
   if (root.userObj.token !== userObj.token || root.$route.query.guest_outbound_token !== sent) return
   const path = reply.error ? undefined : chatPathIn($router, reply.guest_case_link)
   if (reply.error) root.$toaster.error(reply.error)
@@ -64,7 +64,7 @@ async function leave(root: GuestRoot) {
   if (path) await root.$router.replace(path)
 }
 
-/** What happens when a guest's session begins or ends. */
+/** Handles the beginning and the end of a guest's session. */
 export const guestSessionMixin = rootMixin<Pick<GuestRoot, 'postLogoutPath'>, GuestRoot>()({
   ofPage: () => ({ postLogoutPath: undefined }),
 
@@ -78,14 +78,14 @@ export const guestSessionMixin = rootMixin<Pick<GuestRoot, 'postLogoutPath'>, Gu
     beginPage(this)
     this.when(this, 'initialized', async () => {
       const key = loginKeyIn(this)
-      // Keys and tokens are known in the region of the team.
+      // Changes to the team's region first, because only its server knows the key.
       await this.followTeamRegion()
       if (!isLeaving.value) await validateFastLogin(this, key)
     })
     this.when(this, 'login-success', () => {
       clearTimeout(asking)
       asking = setTimeout(() => this.askNotificationPermission(), askAfter)
-      // The key may belong to somebody else than the stored session.
+      // Keeps the key while the stored session is being restored, because it may belong to another guest.
       if (!this.isInitialized) return
       const { path, query } = this.$route
       if (isUsed(this)) void loadAnew(this, this.$router.resolve({ path, query }).fullPath)

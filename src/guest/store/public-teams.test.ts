@@ -4,7 +4,7 @@ import { testRoot } from '@/core/store/test-root'
 import type { GuestRoot } from '../root'
 import { publicTeamsMixin } from './public-teams'
 
-it('asks again for a team that it could not reach, as soon as the line is back', async () => {
+it('asks again for a team as soon as the connection is back', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const server = vi.spyOn(globalThis, 'fetch').mockRejectedValue(new Error('no line'))
   const routes = [{ path: '/chat/:team_uid/:group_uid', component: {} }]

@@ -8,7 +8,7 @@ import { useI18n, useI18nActions } from '@/core/region'
 import { rootMixin } from '@/core/root-mixin'
 import type { GuestRoot } from '../root'
 
-/** A team as its public link shows it; the fields fill in when the server answers. */
+/** A team as its public link shows it. Most fields are missing until the server has answered. */
 export interface PublicTeamRecord extends Partial<Omit<PublicTeam, '_teamTypes'>> {
   team_uid: string
   _teamTypes: Partial<PublicTeam['_teamTypes']>
@@ -16,26 +16,26 @@ export interface PublicTeamRecord extends Partial<Omit<PublicTeam, '_teamTypes'>
   _loginType: string
   _caseType: PublicTeam['_caseType']
   _loadState: LoadState
-  /** The server could not be asked: that says nothing about the team. */
+  /** The server did not answer, so the team may exist. */
   isUnreachable?: boolean
 }
 
 export interface PublicTeamsStore {
   /** The team of the address. */
   currentTeamPublic: PublicTeamRecord | null
-  /** Settles when the server has answered about it, or has failed to. */
+  /** Resolves when the request for that team has ended, with or without an answer. */
   currentTeamAnswer: Promise<unknown>
-  /** The record at once. The group says through which link, and so what the team asks for there. */
+  /** Gives the team's record at once, then loads it. What it asks for depends on the link of `group_uid`. */
   knownTeamPublic(team_uid: string, group_uid?: string, force?: boolean): PublicTeamRecord
-  /** Asks again about the team of the address. */
+  /** Loads the team of the address again. */
   refreshCurrentTeam(): void
-  /** Whether the server has said what it knows of that team; where it could not, it is asked once more. */
+  /** Whether the server has answered about that team. Asks once more if it has not. */
   isCurrentTeamKnown(): Promise<boolean>
-  /** The page turns to the region that holds the team; the core signs out who belongs to the other one. */
+  /** Changes to the team's region. The core signs out users of the other region. */
   followTeamRegion(): Promise<void>
 }
 
-/** What the link decides, and not the team. */
+/** Fields that depend on the link, not on the team. */
 const ofLink = { _loginType: '', _caseType: '', caseContact: undefined } as const
 
 const patience = 10_000
@@ -43,7 +43,7 @@ const pause = 5000
 
 const stateOf = perRoot(() => ({
   teams: new Map<string, PublicTeamRecord>(),
-  /** What was asked last about a team; older answers are dropped. */
+  /** The latest request for each team; answers to older ones are ignored. */
   asked: new Map<string, Promise<void>>(),
 }))
 
@@ -63,7 +63,7 @@ async function ask(root: GuestRoot, team: PublicTeamRecord, isNewest: () => bool
   } catch (failure) {
     console.warn('The team could not be asked for:', (failure as Error).message)
     if (!isNewest()) return
-    // Of a team that is known, a bad line changes nothing.
+    // Keeps a team that is known already.
     if (team._loadState === 'OK') return
     team.isUnreachable = true
     team._loadState = 'NOT_FOUND'
@@ -74,17 +74,17 @@ export const publicTeamsMixin = rootMixin<PublicTeamsStore, GuestRoot>()({
   ofPage: () => ({ currentTeamPublic: null, currentTeamAnswer: Promise.resolve() }),
 
   created() {
-    // At once: the start of the page waits for the answer.
+    // Synchronous, because the start of the page waits for `currentTeamAnswer`.
     this.$watch('$route.path', () => this.refreshCurrentTeam(), { flush: 'sync' })
-    // Nobody tells guests when the team changes its hours, or takes no new chats any more. What is asked already is
-    // not asked anew: the page waits for it.
+    // Loads the team again, because the server pushes no changes of it. Leaves a running request alone, because
+    // the page waits for its answer.
     const askAgain = () => {
       if (this.currentTeamPublic?._loadState !== 'LOAD') this.refreshCurrentTeam()
     }
     window.addEventListener('online', askAgain)
     this.when(this, 'connected', askAgain)
     document.addEventListener('visibilitychange', () => document.hidden || askAgain())
-    // Before somebody has signed in, no connection tells that the line is back.
+    // Repeats failed requests at intervals, because there is no "connected" event before the guest signs in.
     this.$watch(
       () => this.currentTeamPublic?.isUnreachable,
       (isUnreachable, _, onCleanup) => {
@@ -114,7 +114,7 @@ export const publicTeamsMixin = rootMixin<PublicTeamsStore, GuestRoot>()({
       this.currentTeamPublic = team_uid ? this.knownTeamPublic(team_uid, group_uid, true) : null
       this.currentTeamAnswer = Promise.resolve(stateOf(this).asked.get(team_uid ?? ''))
       void this.currentTeamAnswer.then(() => {
-        // A session that is still to be restored belongs to the region of the last visit.
+        // Not during the start, because the stored session belongs to the region of the last visit.
         if (this.isInitialized) void this.followTeamRegion()
       })
     },

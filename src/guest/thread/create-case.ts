@@ -6,7 +6,7 @@ import type { CaseThread } from '@/core/store/chat-lists'
 import { answerFor, ownCasesSince } from '@/threads/own-cases'
 import type { GuestRoot } from '../root'
 
-/** Where the guest came from: the page of a clinic may hold this one in a frame. */
+/** Gives the origin of the outermost page, because a clinic's site may embed this one. */
 export function caseOrigin(): string {
   if (window.self === window.top) return window.location.origin
   const { ancestorOrigins } = window.location
@@ -25,7 +25,7 @@ export const startingChat = once<CaseForm, number, CaseThread>({
   missing: (_, _form, made) => (made ? undefined : 'Your chat was not sent.'),
 })
 
-/** Starts a chat, once. */
+/** Starts a chat. A repeated attempt does not start a second one. */
 export const createGuestCase = (root: GuestRoot, form: CaseForm) =>
   startingChat.send(root, form, async (made): Promise<ReplyOf<'team-create-case'>> =>
     made ? answerFor(made) : root.teamCreateCase(form),

@@ -5,10 +5,10 @@ import type { CaseThread } from '@/core/store/chat-lists'
 import { useLoad } from '@/core/use-load'
 import type { GuestRoot } from '../root'
 
-/** Some chats begin without one. */
+/** Gives the subject of a case, or "Chat" if it has none. */
 export const subjectOf = (one?: Pick<CaseRecord, 'subject'>): string => one?.subject || 'Chat'
 
-/** The case of a chat and what the guest may do with it. */
+/** Gives the case of a chat and what the guest may do with it. */
 export function useGuestCase(root: GuestRoot, team_uid: string, group_uid: string) {
   const { isAnswered, hasFailed, load } = useLoad(async () => {
     const { error } = await root.getMyChatGroups({ group_uid, filters: { createdByUser: true } })
@@ -27,7 +27,7 @@ export function useGuestCase(root: GuestRoot, team_uid: string, group_uid: strin
   const hasAccess = computed(
     () => !!caseThread.value?.cases.some((one) => one.teams_with_access.includes(team_uid)),
   )
-  /** Some teams hide from guests what is over. */
+  /** Whether the guest may see the chat; some teams hide closed ones. */
   const canView = computed(() => !!caseThread.value && !(isClosed.value && root.hideClosedGuestCases))
 
   const loadState = computed(() => {
