@@ -4,7 +4,7 @@ import { useRoot } from '@/core/root'
 import { useOrgLeaving } from './leave'
 import { acceptOrgMember, removeOrgMember } from './levels'
 
-/** What the user does about their own place in an organisation. Whoever sends it shows what the server refuses. */
+/** Gives the actions on the user's own membership in an organisation. The caller shows their errors. */
 export function useOrgActions(orgObj: () => KnownOrg) {
   const root = useRoot<MainRoot>()
   const requestLeaveOrg = useOrgLeaving()
@@ -13,7 +13,7 @@ export function useOrgActions(orgObj: () => KnownOrg) {
   return {
     joinOrg: () => root.orgRequestJoin(orgObj().org_uid),
     acceptMyPendingOrg: () => acceptOrgMember(root, orgObj(), me()),
-    /** Also takes back the wish to join. */
+    /** Declines an invitation, or withdraws the request to join. */
     declineMyPendingOrg: () => removeOrgMember(root, orgObj(), me()),
     leaveOrg: () => requestLeaveOrg(orgObj()),
     followOrg: () => root.orgFollow(orgObj().org_uid),

@@ -14,7 +14,7 @@ const { i18n } = useI18n()
 
 const removeMe = (root: MainRoot, org: KnownOrg) => removeOrgMember(root, org, root.userObj.user_uid!)
 
-/** The last one to leave deletes the organisation. */
+/** Asks the last member to confirm, because leaving deletes the organisation. */
 function askToDelete(root: MainRoot, org: KnownOrg) {
   const { org: word, Org } = i18n.value
   root.globalModals.deleteEntityModalData = {
@@ -27,7 +27,7 @@ function askToDelete(root: MainRoot, org: KnownOrg) {
         return false
       }
       const { isHere } = beginStay(root)
-      // An earlier try may have done it, although its answer was lost.
+      // Skips the request if an earlier one has succeeded but its answer was lost.
       if (!org.deleted && !root.succeeded(await removeMe(root, org))) return false
       root.$toaster.success(`${Org} Deleted`, { keepAlive: true })
       if (isHere()) void root.$router.replace(`/orgs/${org.org_uid}`)
@@ -36,7 +36,7 @@ function askToDelete(root: MainRoot, org: KnownOrg) {
   }
 }
 
-/** Why the only admin has to stay. */
+/** Tells the only admin what is needed to leave or to delete the organisation. */
 function explainStaying(root: MainRoot, isAlone: boolean, hasTeams: boolean) {
   const { org } = i18n.value
   const toLeave = checklist([{ text: `Make sure there is at least one other admin in the ${org}` }])
@@ -51,7 +51,7 @@ function explainStaying(root: MainRoot, isAlone: boolean, hasTeams: boolean) {
   )
 }
 
-/** How the user leaves an organisation. */
+/** Gives the function with which the user leaves an organisation. */
 export function useOrgLeaving() {
   const root = useRoot<MainRoot>()
   const leave = useLeaving({
@@ -60,12 +60,12 @@ export function useOrgLeaving() {
     isIn: (uid) => isColleague(root.knownOrg(uid)),
   })
 
-  /** Whether the user has left. */
+  /** Gives whether the user has left. */
   return async (org: KnownOrg): Promise<boolean> => {
     const [admin, ...otherAdmins] = adminsOf(org)
     if (admin?.user_uid === root.userObj.user_uid && !otherAdmins.length) {
       const isAlone = colleaguesOf(org).length === 1
-      // Either may be known before the other.
+      // Checks all three, because the list and the counts may arrive one after the other.
       const hasTeams = !!(
         org.org_teams.length ||
         org.org_teams_active_count ||

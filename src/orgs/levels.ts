@@ -5,7 +5,7 @@ import { takePush } from '@/core/pushed'
 import type { MainRoot } from '@/core/root'
 import { beginStay } from '@/shared/forms/stay'
 
-/** What has been done shows at once, the server's own news of the organisation follow. */
+/** Updates the member when the request has succeeded, without waiting for the server's push. */
 async function settle(
   root: MainRoot,
   org: KnownOrg,
@@ -16,7 +16,7 @@ async function settle(
   const levelNow = () => org.members.find((member) => member.user_uid === user_uid)?.level
   const before = levelNow()
   const reply = await beginStay(root).step(request)
-  // The news may have come already, and others after it.
+  // Keeps the level if a push has changed it meanwhile.
   if (reply.error || levelNow() !== before) return reply
   const { org_uid, isFollower } = org
   const members = org.members
@@ -26,11 +26,11 @@ async function settle(
   return reply
 }
 
-/** Lets in somebody who has asked for it, or the user who was invited. */
+/** Accepts a request to join, or the user's own invitation. */
 export const acceptOrgMember = (root: MainRoot, org: KnownOrg, user_uid: string) =>
   settle(root, org, user_uid, 'MEMBER', root.orgRequestJoinAccept(org.org_uid, user_uid))
 
-/** Takes out a member, or somebody who was to become one. */
+/** Removes a member, an invitation or a request to join. */
 export const removeOrgMember = (
   root: MainRoot,
   org: KnownOrg,

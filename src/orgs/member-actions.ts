@@ -11,7 +11,7 @@ import { useOrgLeaving } from './leave'
 import { acceptOrgMember, changeOrgRole, removeOrgMember } from './levels'
 import { adminsOf } from './membership'
 
-/** What an admin does about the people of an organisation. Whoever sends it shows what the server refuses. */
+/** Gives an admin's actions on the people of an organisation. The caller shows their errors. */
 export function useOrgMemberActions(orgObj: () => KnownOrg) {
   const root = useRoot<MainRoot>()
   const { i18n } = useI18n()

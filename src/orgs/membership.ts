@@ -4,10 +4,9 @@ import { isColleague } from '@/core/records/orgs'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
 
-/** Everybody who works there. */
+/** Gives the members and admins, without followers, invitations and requests to join. */
 export const colleaguesOf = ({ members }: KnownOrg) => members.filter(isColleague)
 
-/** Those of them who run it. */
 export const adminsOf = ({ members }: KnownOrg) => members.filter(({ level }) => level === 'ADMIN')
 
 const labels: Partial<Record<OrgLevel, string>> = {
@@ -22,7 +21,7 @@ export const memberLabel = (level?: OrgLevel) => (level && labels[level]) ?? ''
 /** 1250 is "1.2k". */
 const shortCount = (count: number) => (count < 1000 ? String(count) : `${Math.floor(count / 100) / 10}k`)
 
-/** What the record says about the people of an organisation, and what that lets the user do. */
+/** Gives the people of an organisation by level, and what the user may do there. */
 export function useOrgMembership(orgObj: () => KnownOrg) {
   const root = useRoot<MainRoot>()
 
@@ -35,7 +34,7 @@ export function useOrgMembership(orgObj: () => KnownOrg) {
   const canUnfollow = computed(() => orgObj().isFollower)
   const canFollow = computed(() => !canUnfollow.value && !canLeave.value)
 
-  /** Those who wait for the user to let them in. */
+  /** The number of requests to join that wait for the user as an admin. */
   const pendingJoinCount = computed(() =>
     orgObj().level === 'ADMIN'
       ? orgObj().members.filter(({ level }) => level === 'PENDING_REQUEST').length

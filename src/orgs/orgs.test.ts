@@ -17,7 +17,7 @@ vi.stubGlobal('fetch', async () => new Response(null, { status: 404 }))
 
 const member = (user_uid: string, level: OrgLevel): OrgMember => ({ user_uid, level })
 
-/** Amelia is signed in; the server notes every command and does it, unless it has a reply of its own. */
+/** Opens an organisation for the user Amelia. The server records every command and answers `reply`. */
 function open(members: OrgMember[], record: Partial<OrgRecord> = {}, reply: object = {}) {
   const sent: unknown[] = []
   let org!: KnownOrg
@@ -123,7 +123,7 @@ test.each([
   expect(root.$toaster.success).toHaveBeenCalledTimes(times)
 })
 
-test.each([true, false])('whoever is removed leaves the teams too: %s', async (removeFromOrgTeams) => {
+test.each([true, false])('removes a member, also from the teams: %s', async (removeFromOrgTeams) => {
   const { requestRemoveOrgMember, sent } = open(me('ADMIN'))
   const removed = requestRemoveOrgMember(others[1]!)
   if (!removeFromOrgTeams) prompt().querySelector('input')!.click()

@@ -2,7 +2,7 @@ import { onScopeDispose, ref } from 'vue'
 
 type PromptClass = '--hidden' | '--show-immediate' | '--show' | '--hide'
 
-/** Asks for the user's position where there is none yet, and goes a moment after it has been set. */
+/** Shows the question for the user's position while there is none, and hides it soon after it is set. */
 export function usePositionPrompt() {
   const orgPositionStateClass = ref<PromptClass>('--hidden')
   let timer: ReturnType<typeof setTimeout> | undefined

@@ -1,13 +1,13 @@
-/** What somebody is in an organisation, as the form edits it. */
+/** A member's position in an organisation, as the form edits it. */
 export interface PositionForm {
   user_uid?: string
   org_uid?: string
   org_position?: string
-  /** Of all positions of a person, the one that others see first. */
+  /** Others see this one of the person's positions first. */
   org_position_primary?: boolean | null
 }
 
-/** An organisation to choose; the first choice stands for none. */
+/** An organisation to choose. The first option has no `value` and stands for none. */
 export interface PositionOption {
   text: string
   value?: PositionForm & { org_uid: string; org_name: string }

@@ -9,7 +9,7 @@ const section = (path: string, name: string, screen: Parameters<typeof page>[2])
 
 export const orgRoutes: RouteRecordRaw[] = [
   {
-    // Invitations carry the long word.
+    // Invitation links use the long word.
     path: '/organisations:catchAll(.*)',
     redirect: ({ path }) => path.replace('/organisations', '/orgs'),
   },

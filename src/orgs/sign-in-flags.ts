@@ -1,6 +1,6 @@
 import type { OrgMember } from '@/core/records/orgs'
 
-/** What an organisation's server says about how its people sign in. */
+/** The flags that tell how the people of an organisation sign in. */
 export const signInFlags = [
   { flag: 'sso_login', label: 'SSO', isSafe: true, description: 'Single Sign On Login' },
   { flag: 'no_sso_login', label: 'SSO', isSafe: false, description: 'Invalid Single Sign On Login' },

@@ -6,16 +6,16 @@ import { useRoot } from '@/core/root'
 import { useWhen } from '@/core/use-when'
 import { useLatestRequest } from '@/shared/forms/latest-request'
 
-/** Pushes are missed while the connection is lost: so many of the posts are then compared with the server's. */
+/** Gives how many posts to load again after a lost connection, because pushes were missed meanwhile. */
 const readAgain = (known: number) => (known ? Math.min(Math.max(known, 5), 50) : undefined)
 
 const isShown = ({ state }: PostObj) => state !== 'REMOVED'
 
-/** The posts of an organisation as far back as lists have brought them, and one of them alone where that is asked for. */
+/** Gives the loaded posts of an organisation, or a single one that the user has opened. */
 export function useOrgFeed(org: KnownOrg) {
   const root = useRoot<MainRoot>()
 
-  /** The place behind which the server had nothing more; null when it had nothing at all. */
+  /** The id of the oldest post, once the server has no older ones; null if it has no posts at all. */
   const end = ref<number | null>()
   const failed = ref(false)
   const { isRunning: isLoading, run } = useLatestRequest()
@@ -25,7 +25,7 @@ export function useOrgFeed(org: KnownOrg) {
     () => end.value === oldest.value || (!!oldest.value && oldest.value <= (org.first_post_id ?? 0)),
   )
 
-  /** Single older posts that were pushed or searched for wait until the list has come as far. */
+  /** Leaves out older posts from pushes or the search until the list has been loaded that far. */
   const posts = computed(() => {
     const from = oldest.value ?? (isEnd.value ? 0 : Infinity)
     return org.posts
@@ -64,7 +64,7 @@ export function useOrgFeed(org: KnownOrg) {
     if (focusId.value && !focusPost.value) void focusOn(focusId.value)
   }
   if (root.wsConnected && !posts.value.length) void load(null)
-  // Whoever joins or leaves has other posts to read.
+  // Loads the list again when the user joins or leaves, because members see other posts.
   watch(
     () => isColleague(org),
     () => {
@@ -81,7 +81,7 @@ export function useOrgFeed(org: KnownOrg) {
     failed,
     showMore: () => load(oldest.value),
     focusPost,
-    /** The post that is asked for is on its way. */
+    /** The opened post is still loading. */
     isFocusing: computed(() => focus.isRunning.value && !focusPost.value),
     focusOn,
     showAll,

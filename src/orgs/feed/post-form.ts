@@ -1,7 +1,7 @@
 import type { PostObj } from '@/core/records/orgs'
 import type { Priority } from '@/core/records/priority'
 
-/** What somebody writes; the files stand in the uploader. */
+/** The fields of a post. The uploader holds its files. */
 export interface PostFields {
   subject: string | null
   content: string | null

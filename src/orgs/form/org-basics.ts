@@ -2,7 +2,7 @@ import { computed, reactive, ref } from 'vue'
 import type { OrgForm } from '@/core/protocol/orgs'
 import { anyInvalid, fieldState, isFilled } from '@/shared/forms/form'
 
-/** What every form about an organisation begins with. */
+/** The fields that all forms about an organisation have. */
 export interface OrgBasicsForm extends OrgForm {
   org_name?: string | null
   description?: string | null
@@ -11,7 +11,7 @@ export interface OrgBasicsForm extends OrgForm {
 
 export const shortestOrgName = 2
 
-/** The rules of `OrgBasics`. Until `showMissing` is called, what nobody has filled in yet is only hinted at. */
+/** The rules of `OrgBasics`. Until `showMissing` is called, untouched fields show hints instead of errors. */
 export function useOrgBasicsRules(form: OrgBasicsForm) {
   const isChecked = ref(false)
   const fields = computed(() => {

@@ -1,6 +1,6 @@
 import type { KnownOrg, OrgLevel } from '@/core/records/orgs'
 
-/** Invitations first, requests to join last. Who has left is not listed. */
+/** The order of the list: invitations first, requests to join last. Other levels are not listed. */
 const groupOf: Partial<Record<OrgLevel, number>> = {
   PENDING_INVITE: 0,
   ADMIN: 1,
@@ -11,7 +11,7 @@ const groupOf: Partial<Record<OrgLevel, number>> = {
 
 const group = ({ level }: KnownOrg) => (level ? groupOf[level] : undefined)
 
-/** The user's organisations whose name holds the text, as the list shows them. */
+/** Gives the user's organisations whose name contains the text, in the order of the list. */
 export function displayOrgs(orgs: KnownOrg[], text?: string | null): KnownOrg[] {
   const wanted = (text ?? '').toLowerCase()
   return orgs

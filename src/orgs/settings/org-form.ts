@@ -1,7 +1,7 @@
 import type { KnownOrg } from '@/core/records/orgs'
 import { approvedDomains } from '@/core/records/orgs'
 
-/** What the form holds of an organisation. */
+/** The fields of the form for an organisation. */
 export interface OrgFields extends Pick<
   KnownOrg,
   'org_name' | 'description' | 'public' | 'pre_approve' | 'locations' | 'approve_domains'
@@ -29,7 +29,7 @@ export const blankOrgForm = (): OrgFields => ({
   agree: null,
 })
 
-/** The fields as the organisation's record has them; nothing before it has arrived. */
+/** Gives the fields from the organisation's record, or null before it has arrived. */
 export function fieldsOf(org: KnownOrg): Partial<OrgFields> | null {
   if (!org.org_name) return null
   const known = Object.entries(org).filter(([name, value]) => name in blankOrgForm() && value !== null)

@@ -7,7 +7,7 @@ import { beginStay } from '@/shared/forms/stay'
 import { useSubmit } from '@/shared/forms/submit'
 import { refreshGuestCases } from '@/teams/guest-cases'
 
-/** What an organisation's admins do about its teams. What the server refuses is shown. */
+/** Gives the actions of an organisation's admins on its teams. */
 export function useOrgTeamActions(orgUid: string) {
   const root = useRoot<MainRoot>()
   const { i18n } = useI18n()
@@ -37,7 +37,7 @@ export function useOrgTeamActions(orgUid: string) {
           root.$toaster.error('A guest has written to the team meanwhile')
           return false
         }
-        // An earlier try may have done it, although its answer was lost.
+        // Skips the request if an earlier one has succeeded but its answer was lost.
         const isDeleted = data?.deleted || root.succeeded(await root.orgRemoveTeam(orgUid, team_uid))
         if (isDeleted) root.$toaster.success('Team Deleted')
         return isDeleted
@@ -64,7 +64,7 @@ export function useOrgTeamActions(orgUid: string) {
     return isRestored
   }
 
-  /** The server lets an admin of the organisation lead a team that nobody leads. */
+  /** Asks to join a team without an admin. The server makes admins of the organisation its admin. */
   const becomeAdmin = ({ team_uid }: KnownTeam) => root.teamRequestJoin(team_uid)
 
   return { removeOrgTeam, restoreTeam, becomeAdmin }
