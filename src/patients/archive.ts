@@ -4,10 +4,10 @@ import type { Root } from '@/core/root'
 import { beginStay } from '@/shared/forms/stay'
 import { naming } from '@/shared/forms/submit'
 
-/** Until those who have been asked to take the patient over answer, nobody archives the card or leaves it. */
+/** Gives the open referrals and handovers, which prevent archiving and leaving the card. */
 const pendingOf = (root: Root, patient_uid: string) => pendingCare(root.knownPatient(patient_uid))
 
-/** The list offers this for patients who are not on the screen: a refusal says whom it is about. */
+/** Shows the result with the patient's name, because the patient may not be on the screen. */
 async function tell(root: Root, patient_uid: string, answer: Promise<Envelope>) {
   const stay = beginStay(root)
   const { fullName } = root.knownPatient(patient_uid)

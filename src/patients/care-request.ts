@@ -5,7 +5,7 @@ import type { Priority } from '@/core/records/priority'
 import { hasSameWords, processHtmlTags, revertEmoji, revertHtmlTags } from '@/core/text'
 import { refreshCard } from './patient-record'
 
-/** What goes along when somebody is asked to take over a patient. */
+/** A referral or handover. */
 export interface CareRequest {
   recipients: string[]
   notes: string
@@ -14,7 +14,7 @@ export interface CareRequest {
 
 export const notesOf = ({ meta }: PatientSub) => revertHtmlTags(revertEmoji(meta?.notes ?? ''))
 
-/** Who has been asked. Whoever waits for a handover is no part of the referral, and the other way round. */
+/** Gives the users with an open referral or an open handover. */
 export function askedFor(patient: PatientObj, isReferral: boolean): PatientSub[] {
   const { referrals, handovers } = pendingCare(patient)
   return isReferral ? referrals : handovers

@@ -6,13 +6,13 @@ import { providerText } from './provider'
 
 type Patient = Partial<PatientObj>
 
-/** What a fact is called, and how it is written if it is more than a text. */
+/** The label of a fact, and how its value is formatted if it is not a plain text. */
 interface Wording {
   label: string
   write?(patient: Patient): string
 }
 
-/** The card, its activity log, and a printed summary. */
+/** Where facts are shown: on the card, in its activity log or in a printed summary. */
 type Place = 'card' | 'log' | 'paper'
 
 type Fact = Wording & { [P in Place]?: Partial<Wording> }
@@ -35,7 +35,7 @@ const address: Wording = {
     joined('\n', address_street, joined(' ', ...town(suburbPostcode))),
 }
 
-/** The facts about a patient, with what some places say otherwise. */
+/** The facts about a patient, with different wording for some places. */
 const facts = {
   fullName: { label: 'Patient Name', card: { label: 'Name' } },
   first_name: { label: 'First Name' },
@@ -74,7 +74,7 @@ const facts = {
 
 type Field = keyof typeof facts
 
-/** Which of them stand where, in this order. */
+/** The facts of each place, in their order. */
 const shown: Record<Place, Field[]> = {
   card: [
     'fullName',
@@ -106,7 +106,7 @@ const shown: Record<Place, Field[]> = {
   paper: ['fullName', 'gender', 'dob', 'contact_phone', 'mobile_phone', 'work_phone', 'address_street'],
 }
 
-/** The facts that a place shows, as it words them. */
+/** Gives the facts of a place with its wording. */
 export const factsOf = (place: Place) =>
   shown[place].map((field) => {
     const { [place]: own, ...common }: Fact = facts[field]

@@ -6,20 +6,20 @@ import { giveBack, useGiveBack } from '@/shared/frame/give-back'
 
 const aboutPatient = (name: string) => `What you wrote about <b>${processHtmlTags(name)}</b> was not saved`
 
-/** What somebody has written about a patient may have to go elsewhere. */
+/** Shows a text that was not saved, so that the user can copy it. */
 export const tellLostWords = (root: Root, name: string, message: string): unknown =>
   giveBack(root, aboutPatient(name), message)
 
 export const isGone = ({ _loadState, level }: PatientObj): boolean =>
   _loadState === 'NOT_FOUND' || level === 'REMOVED'
 
-/** Colleagues may lock a card, merge it with another one or take it away while somebody writes. */
+/** Gives the user's unsaved text back when a colleague locks, merges or removes the card. */
 export function useLostWords(
   patient: () => PatientObj,
   written: () => string | null | undefined | false,
   isClosed = () => isGone(patient()),
 ): void {
-  // A card that was taken away has no name any more.
+  // Remembers the name, because a removed card has none.
   let name = ''
   watchSyncEffect(() => (name = patient().fullName || name))
   useGiveBack(isClosed, () => aboutPatient(name), written)

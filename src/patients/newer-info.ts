@@ -8,8 +8,8 @@ type CardForm = Pick<
 >
 
 /**
- * The user may have changed the clinical information elsewhere while writing here. `check` refuses to save then, and
- * `newer` is shown beside the form. Once the user has corrected the text, it can be saved.
+ * Detects clinical information that was changed elsewhere while the user was editing it. `check` then refuses
+ * to save, and `newer` is shown beside the form. After the user has edited the text, it can be saved.
  */
 export function useNewerInfo({ form, isDirty, news }: CardForm) {
   const newer = ref<string | null>()

@@ -4,7 +4,9 @@ import type { MainRoot, Root } from '@/core/root'
 import { useRoot } from '@/core/root'
 import type { Stay } from '@/shared/forms/stay'
 
-/** The patient of a screen: the one that the embedding screen names, else the route's. A screen serves one for life. */
+/**
+ * Gives the patient of the embedding screen, or else of the route. The patient of a component never changes.
+ */
 export function usePatientRecord(embedPatientUid?: string | null) {
   const root = useRoot<MainRoot>()
   const patientUid = embedPatientUid ?? String(root.$route.params.patient_uid)
@@ -12,11 +14,11 @@ export function usePatientRecord(embedPatientUid?: string | null) {
   return { patientUid, patientObj }
 }
 
-/** Brings a card up to date before somebody's changes are joined with it. */
+/** Loads the current card, for example before changes are merged into it. */
 export const refreshCard = async (root: Root, patient_uid: string): Promise<Envelope> =>
   (await root.syncKnownPatients(patient_uid)) ? {} : { error: 'The patient card could not be loaded.' }
 
-/** Saves changes of a card that join it as it is now. */
+/** Loads the current card, then saves the changes. */
 export async function changeCard(
   root: MainRoot,
   patient_uid: string,
@@ -27,7 +29,10 @@ export async function changeCard(
   return fresh.error ? fresh : change()
 }
 
-/** The patient of a form. It closes onto their card, also when the user may not see them any more. */
+/**
+ * Gives the patient of a form. `close` opens the patient's card; it is also called when the card is no longer
+ * available.
+ */
 export function usePatientForm() {
   const root = useRoot<MainRoot>()
   const record = usePatientRecord()

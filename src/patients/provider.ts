@@ -6,11 +6,11 @@ interface ProviderChoice extends PatientProvider {
   text: string
 }
 
-/** The number and its place. Cards and logs hold providers with and without their own words for that. */
+/** Gives the provider number with its location. Some records contain this text already. */
 export const providerText = ({ text, provider_no, label }: PatientProvider): string =>
   text || [provider_no, label && `(${label})`].filter(Boolean).join(' ')
 
-/** The user's places of work that have a provider number, each with what choices call it. */
+/** Gives the user's locations that have a provider number. */
 export const providerLocations = (root: Root) =>
   root.userLocationsStore.flatMap((location) =>
     location.provider_no && location.mloc_uid
@@ -23,7 +23,10 @@ export const providerLocations = (root: Root) =>
       : [],
   )
 
-/** What can stand on a card: a number of the user's, or the one that is there, perhaps an earlier carer's. */
+/**
+ * Gives the provider numbers to choose from: the user's own and the one on the card, which can be an earlier
+ * carer's.
+ */
 export function providerChoices(root: Root, present?: PatientProvider | null): ProviderChoice[] {
   const own = providerLocations(root)
   const mloc_uid = present?.mloc_uid

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import type { Root } from '@/core/root'
 import { valueParts } from './identifier-value'
 
-it('keeps everything that another system tells, and what belongs together', () => {
+it('shows all values from another system, with related values together', () => {
   const told = {
     pH: 7.29,
     'K <b>rapid</b>': '<b>5.9</b> (>5.5)',

@@ -1,7 +1,7 @@
 import type { Root } from '@/core/root'
 import { linkedMarkup, withoutTags } from '@/threads/text/message-text'
 
-/** A value as people read it. Other systems send some of them with tags, and some in parts. */
+/** Gives a value as plain text. Other systems send some values with HTML tags or as objects. */
 export function plainValue(value: unknown): string {
   if (value === null || value === undefined) return ''
   if (typeof value !== 'object') return withoutTags(String(value))
@@ -13,11 +13,11 @@ export function plainValue(value: unknown): string {
 
 export const valueMarkup = (value: unknown, root: Root): string => linkedMarkup(plainValue(value), root)
 
-/** Where a button of another system leads, if it is a place for people. */
+/** Gives the URL of another system's button if its scheme is allowed. */
 export const buttonAddress = (value: unknown): string | undefined =>
   typeof value === 'string' && /^(https?|mailto|tel|sms):/i.test(value.trim()) ? value.trim() : undefined
 
-/** What another system tells about a patient: a line, of which some stand below the line before, or a table. */
+/** Part of a patient's data from another system: a line, which can be indented, or a table. */
 export interface ValuePart {
   key: string
   markup?: string
@@ -25,7 +25,10 @@ export interface ValuePart {
   table?: [key: string, markup: string][]
 }
 
-/** A text is one line; a list has a table for each element that has parts, a map one line for each key. */
+/**
+ * Splits the data into lines and tables: a text gives one line, a list one table for each of its objects, and
+ * an object one line for each key.
+ */
 export function valueParts(value: Record<string, unknown> | null, root: Root): ValuePart[] {
   const entries = (of: object) =>
     Object.entries(of).map(([key, one]) => [key, valueMarkup(one, root)] as [string, string])

@@ -18,7 +18,7 @@ it.each([
   expect(change && [change.now, change.before]).toEqual(texts)
 })
 
-it('names of the identifiers only those that changed', () => {
+it('shows only the identifiers that have changed', () => {
   const mrn = { label: 'MRN', value: '7745218' }
   const bed = (value: string) => ({ label: 'Bed', value })
   const body = { updated: { identifiers: [mrn, bed('5')] }, previous: { identifiers: [mrn, bed('4')] } }

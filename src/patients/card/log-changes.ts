@@ -3,7 +3,7 @@ import type { PatientLog, PatientObj } from '@/core/records/patients'
 import { factsOf } from '../facts'
 import { plainValue } from './identifier-value'
 
-/** A piece of a list: as it was, new, or gone. */
+/** An item of a list: unchanged, inserted or deleted. */
 export interface ChangedItem {
   text: string
   change?: 'inserted' | 'deleted'
@@ -23,7 +23,10 @@ const identifierText = ({ label, value }: Identifier) => {
   return shown ? `${label} : ${shown}` : `${label ?? ''}`
 }
 
-/** Both lists side by side: what is new, then what it replaces. */
+/**
+ * Gives the inserted and deleted items in the order of the rows, each new one before the one that it
+ * replaces.
+ */
 function changedItems(now: Identifier[], before: Identifier[]): ChangedItem[] {
   const [after, earlier] = [now.map(identifierText), before.map(identifierText)]
   return Array.from({ length: Math.max(after.length, earlier.length) }, (_, index): ChangedItem[] => {
@@ -37,7 +40,7 @@ function changedItems(now: Identifier[], before: Identifier[]): ChangedItem[] {
   }).flat()
 }
 
-/** What an entry of the activity log says about the fields of the card. */
+/** Gives the changed fields of an entry of the activity log. */
 export function fieldChanges({ details, updated, previous }: PatientLog['body']): FieldChange[] {
   const after: Partial<PatientObj> = details ?? updated ?? {}
   const before: Partial<PatientObj> = previous ?? {}

@@ -6,7 +6,7 @@ import { pendingCare } from '@/core/records/patients'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
 
-/** What the sections of one card share: the patient, who looks at it, and what they may do. */
+/** Provides the sections of a card with the patient and the user's permissions. */
 export function provideCard(patient: () => PatientObj) {
   const root = useRoot<MainRoot>()
   const routeName = String(root.$route.name)
@@ -29,7 +29,7 @@ export function provideCard(patient: () => PatientObj) {
     mySub,
     pending: computed(() => pendingCare(patient())),
     canEditCard,
-    /** While nobody else sees the card, its maker writes the clinical information in place. */
+    /** The creator can edit the clinical information while no other user has access to the card. */
     canEditClinicalInfo: computed(
       () => canEditCard.value && patient().subs.length === 1 && patient().creator_uid === me.value,
     ),
@@ -39,9 +39,9 @@ export function provideCard(patient: () => PatientObj) {
     }),
     cases,
     hasOpenCases: computed(() => myPatient.value && cases.value.some(isOpenCase)),
-    /** The card is the screen, not part of another one. */
+    /** The card is a screen of its own, not embedded in another one. */
     isOwnScreen: routeName === 'Patient-View',
-    /** Beside a case, its own card says enough. */
+    /** The cases are shown only on these screens. */
     showsCases: ['Patient-View', 'Team-Shared-Patient'].includes(routeName),
   }
   provide(cardKey, card)

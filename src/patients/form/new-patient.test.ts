@@ -37,7 +37,7 @@ test.each<[string, Partial<PracticePatient>, boolean]>([
   ['the same patient again', { ...thelma, dob: '1947-06-12T00:00:00' }, true],
   ['a sister', { ...thelma, first_name: 'Thel' }, false],
   ['a namesake', { ...thelma, dob: null }, false],
-])('what was written about a patient goes when another one is imported: %s', (_, next, stays) => {
+])('text about a patient is deleted when a different one is imported: %s', (_, next, stays) => {
   const { form, importPatient } = open()
   form.patientObj.identifiers = [mrn]
   const { provider: _p, identifiers: _i, ...blank } = blankPatient()
@@ -59,7 +59,7 @@ test.each<[string, Partial<PracticePatient>, boolean]>([
   })
 })
 
-test('after a reset the rules look at what is written now', async () => {
+test('after a reset the rules check the new input', async () => {
   const { form, reset, rules } = open()
   expect(anyInvalid(rules.value)).toBe(true)
   reset()
@@ -68,7 +68,7 @@ test('after a reset the rules look at what is written now', async () => {
   expect(anyInvalid(rules.value)).toBe(false)
 })
 
-test('who comes back while a patient is being made learns what has become of it', async () => {
+test('a form that is opened again during the creation is reset when it succeeds', async () => {
   const first = open()
   Object.assign(first.form.patientObj, thelma)
   root.underWay = true
@@ -86,7 +86,7 @@ test('who comes back while a patient is being made learns what has become of it'
 })
 
 test.each([false, true])(
-  'what another tab has sent leaves this one, unless it was changed here: %s',
+  'a form that another tab has sent is cleared, unless it was changed here: %s',
   async (isChanged) => {
     const { form, keep, app } = open()
     Object.assign(form.patientObj, thelma)

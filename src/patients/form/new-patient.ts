@@ -15,7 +15,7 @@ import { blankIdentifier, blankPatient } from './patient-form'
 
 export const draftKey = 'patientDraft'
 
-/** What the screen sends under: while it is on its way, no other screen sends. */
+/** Key of the request, which prevents another screen from sending at the same time. */
 export const sendingKey = 'create-patient'
 
 export const blankCase = () => ({
@@ -28,15 +28,15 @@ export const blankCase = () => ({
 
 export type NewPatientForm = PatientForm & { org_uid: string | null; org_available: boolean }
 
-/** What is being written about a new patient, and about the case that may go to teams with the card. */
+/** The form for a new patient and for an optional case about the patient. */
 export interface NewPatient {
   patientObj: NewPatientForm
   caseObj: ReturnType<typeof blankCase>
-  /** The patient is there already, and only the case still has to go. */
+  /** Uid of the patient if only the case still has to be sent. */
   createdUid: string | null
 }
 
-/** The user's own number goes along unless they say otherwise. */
+/** Gives the user's primary provider number, the default of the form. */
 const primaryProvider = (root: Root) => {
   const location = providerLocations(root).find(({ primary }) => primary)
   return location ? { text: location.text, mloc_uid: location.mloc_uid } : null
@@ -49,13 +49,13 @@ export function useNewPatient(root: Root) {
     createdUid: null,
   })
   const form: NewPatient = reactive(makeBlank())
-  /** Which patient the form is about: fields that remember what was typed begin anew with each. */
+  /** Rises with each new patient, to reset fields with a state of their own. */
   const round = ref(0)
-  /** The form shows what was left in it, which may be about another patient than the next one. */
+  /** The form contains a restored draft, which may be about another patient. */
   const isResumed = ref(false)
   const draft = useFormDraft(draftKey, form, makeBlank, begin)
 
-  /** The rules of the form hold on to its patient: the fields change, not the object. */
+  /** Fills in the form. Keeps the object `patientObj`, because the rules refer to it. */
   function begin({ patientObj, caseObj, createdUid }: Partial<NewPatient> = {}) {
     const blank = makeBlank()
     Object.assign(form.patientObj, blank.patientObj, patientObj)
@@ -67,9 +67,9 @@ export function useNewPatient(root: Root) {
 
   const written = draft.restore()
   begin(written)
-  // The files of one patient are not for the next.
+  // Deletes the files of the previous patient.
   watch(round, () => forgetFiles(draftKey), { flush: 'sync' })
-  // After a reload the user's places arrive later than the form.
+  // Fills in the provider number later if the user's locations have not loaded yet.
   if (!written.patientObj && !providerLocations(root).length)
     watch(
       () => providerLocations(root).length,
@@ -82,7 +82,10 @@ export function useNewPatient(root: Root) {
     draft.forget()
   }
 
-  /** Takes over who is open in the practice system. What was written about somebody else goes with them. */
+  /**
+   * Imports the patient who is open in the practice system. Deletes the identifiers and the text of the case
+   * if they are about a different patient.
+   */
   function importPatient(patient: PracticePatient) {
     const { first_name, last_name, dob } = patient
     const identity = { first_name, last_name, dob: dob && dayOf(dob) }
@@ -109,7 +112,7 @@ type Card = Partial<PatientObj>
 
 const written = ['first_name', 'last_name', 'dob', 'clinical_info'] as const
 
-/** By which a patient is known from others. */
+/** Gives the name and date of birth. */
 const identityOf = ({ first_name, last_name, dob }: Card) =>
   [first_name, last_name, formatCompactDate(dob)].filter(Boolean).join(' ')
 
@@ -135,7 +138,7 @@ export const makingCard = once<Card, { since: number; others: string[] }, string
     made ? undefined : `The card of <b>${processHtmlTags(identityOf(card))}</b> was not created.`,
 })
 
-/** Makes a card once. */
+/** Creates a card, and prevents a duplicate after a lost answer. */
 export const makeCard = (root: Root, card: Card) =>
   makingCard.send(root, card, async (made): Promise<ReplyOf<'create-patient'>> =>
     made ? { data: { patient_uid: made } } : root.createPatient(card),

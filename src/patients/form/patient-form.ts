@@ -6,7 +6,7 @@ import { anyInvalid, fieldState, isFilled, passesRules, trimValues } from '@/sha
 import { phone } from '@/shared/forms/fields/phone-rule'
 import { withoutTags } from '@/threads/text/message-text'
 
-/** What is written about a patient by hand. */
+/** The fields of a patient that users can edit. */
 export type PatientForm = Pick<
   PatientObj,
   | 'dob'
@@ -47,7 +47,7 @@ export const blankPatient = (): PatientForm => ({
 
 const isBlank = (text: unknown) => !String(text ?? '').trim()
 
-/** Somebody wrote a value and not what it is. */
+/** Whether an identifier has a value but no label. */
 export const lacksLabel = ({ label, value }: Identifier): boolean => isBlank(label) && !isBlank(value)
 
 export function usePatientRules(form: PatientForm) {
@@ -67,7 +67,7 @@ export function usePatientRules(form: PatientForm) {
 export type PhoneField = 'contact_phone' | 'mobile_phone' | 'work_phone'
 export type PatientRules = ReturnType<typeof usePatientRules>['value']
 
-/** Whether the form may be sent; then its names are tidy. */
+/** Whether the form can be sent. Also trims and normalises the names. */
 export function isComplete(
   root: Root,
   rules: PatientRules,
@@ -79,7 +79,7 @@ export function isComplete(
   return passesRules(root, { $invalid: isWrong }, form, ['first_name', 'last_name'])
 }
 
-/** The rows that say something, as text: other systems print them. */
+/** Gives the identifiers that have a label, without HTML tags, because other systems print them. */
 const writtenIdentifiers = (identifiers: Identifier[]): Identifier[] =>
   identifiers
     .filter(({ label }) => !isBlank(label))
@@ -89,7 +89,7 @@ const writtenIdentifiers = (identifiers: Identifier[]): Identifier[] =>
       value: typeof one.value === 'string' ? withoutTags(one.value) : (one.value ?? ''),
     }))
 
-/** Fields of the form as the server takes them. */
+/** Converts fields of the form to the server's format. */
 export const toRecord = ({ identifiers, ...fields }: Partial<PatientForm>): Partial<PatientObj> => ({
   ...(fields as Partial<PatientObj>),
   ...(identifiers && { identifiers: writtenIdentifiers(identifiers) }),

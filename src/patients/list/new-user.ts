@@ -3,7 +3,7 @@ import type { MainRoot } from '@/core/root'
 
 export const archiveQuery: PatientsQuery = { filters: { archived: true } }
 
-/** Has no patient yet. Nobody is greeted as new before the archive has been looked at, too. */
+/** Whether the user has no patients. False until the archive has been loaded, too. */
 export const isNewToPatients = ({ onboardingStatusPatients, patientsLoadStates }: MainRoot): boolean =>
   onboardingStatusPatients.isReady &&
   !onboardingStatusPatients.isDone &&

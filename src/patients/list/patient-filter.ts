@@ -15,7 +15,7 @@ const serverFilters: Record<string, PatientFilters> = {
   ARCHIVED: { archived: true },
 }
 
-/** What the server is asked for. */
+/** Converts the filter of the list to the server's format. */
 export const filtersOf = ({ textFind, selectFilter }: ListFilter): PatientFilters => ({
   archived: false,
   ...(selectFilter?.isTag ? { tag: selectFilter.originalTag } : serverFilters[selectFilter?.slug ?? '']),
@@ -27,7 +27,7 @@ const words = perRecord((patient: PatientSkel) => searchable(patient._s))
 const isUnread = ({ _read, _logRead, level }: PatientSkel): boolean =>
   (!_read || !_logRead) && level !== 'REMOVED'
 
-/** Whether a choice of the filter means the patient. One that is open stays among the unread ones. */
+/** Whether the patient matches the selected filter. The open patient stays in the list of unread ones. */
 function isChosen(patient: PatientSkel, { selectFilter }: ListFilter, root: MainRoot): boolean {
   const slug = selectFilter?.slug?.toLowerCase()
   if (!slug) return true
@@ -40,7 +40,7 @@ function isChosen(patient: PatientSkel, { selectFilter }: ListFilter, root: Main
 const lastTouched = ({ last_update_to_read, last_update }: PatientSkel) =>
   Math.max(last_update_to_read, last_update)
 
-/** The patients that the filter leaves, in their order. */
+/** Gives the patients that match the filter, in the order of the list. */
 export function filterPatients(root: MainRoot): PatientSkel[] {
   const filter = root.patientsFilterObj
   const hasWords = wordSearch(filter.textFind)

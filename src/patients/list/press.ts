@@ -4,17 +4,17 @@ type Handler = (press: { type: 'press'; target: HTMLElement; srcEvent: PointerEv
 
 interface Press {
   handler: Handler
-  /** Milliseconds until the element counts as held. */
+  /** Duration of a long press (ms). */
   time?: number
-  /** Pixels that the element may move meanwhile, as it does when its list scrolls. */
+  /** How far the element may move during the press, for example by scrolling (px). */
   cancelMoveThrehold?: number
 }
 
 const stops = new WeakMap<HTMLElement, () => void>()
 
 /**
- * Calls its handler when the element is held for half a second, or for as many milliseconds as its argument says;
- * the click that follows is none.
+ * Calls the handler after a long press of 500 ms, or of the directive's argument (ms), and ignores the click
+ * that follows.
  */
 export const vPress: Directive<HTMLElement, Handler | Press> = {
   mounted(element, { value, arg }) {
@@ -61,7 +61,7 @@ export const vPress: Directive<HTMLElement, Handler | Press> = {
       },
       { signal },
     )
-    // A finger is never still: only the element counts.
+    // Checks the position of the element, not of the pointer, because fingers always move a little.
     element.addEventListener(
       'pointermove',
       () => {

@@ -3,7 +3,7 @@ import { reactive } from 'vue'
 import type { PatientSkel } from '@/core/records/patients'
 import { useSelection } from './selection'
 
-it('follows the shift key past patients who cannot be selected, and lets go of one archived elsewhere', () => {
+it('the shift key skips patients who cannot be selected, and an archived one is deselected', () => {
   const patients = ['anna', 'ben', 'cora', 'dora'].map((patient_uid) =>
     reactive({
       patient_uid,

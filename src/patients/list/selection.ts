@@ -2,12 +2,12 @@ import type { Ref } from 'vue'
 import { computed, ref, watch } from 'vue'
 import type { PatientSkel } from '@/core/records/patients'
 
-/** Patients that others have been asked about, or the user, stay as they are. */
+/** Patients with an open referral or handover cannot be selected. */
 export const isSelectable = ({ _isInOrOutBound }: PatientSkel): boolean => !_isInOrOutBound
 
 /**
- * Several patients of the list, for what can be done to all of them. Whoever is asked about, archived or read
- * meanwhile drops out.
+ * Manages the selected patients for each action. Patients drop out when the action is no longer possible, for
+ * example because they were archived elsewhere.
  */
 export function useSelection(
   listed: () => PatientSkel[],
@@ -31,7 +31,9 @@ export function useSelection(
   ])
   const isSelected = ({ patient_uid }: PatientSkel) => selected.value.includes(patient_uid)
 
-  /** What can be done to a patient may have changed since it was selected. */
+  /**
+   * Updates the lists of all actions, because the possible actions may have changed since the last selection.
+   */
   function select({ patient_uid, archived, _read }: PatientSkel, isOn: boolean) {
     const put = (list: Ref<string[]>, isIn: boolean) => {
       const others = list.value.filter((uid) => uid !== patient_uid)
@@ -42,7 +44,7 @@ export function useSelection(
     put(selectedRestore, isOn && !!archived)
   }
 
-  /** The last box that was ticked or emptied: with the shift key, all rows up to the next one follow. */
+  /** The last changed checkbox. With the shift key, all rows from there to the next one change, too. */
   let last: { uid: string; isOn: boolean } | undefined
 
   function toggle(patient: PatientSkel, withShift = false) {

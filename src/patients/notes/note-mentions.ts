@@ -16,7 +16,10 @@ const worksWith = [
   'org_invite',
 ]
 
-/** Who can be mentioned in a patient's notes, and the question before somebody new sees the card. */
+/**
+ * Gives the users who can be mentioned in the notes, and a confirmation before new users get access to the
+ * card.
+ */
 export function useNoteMentions(patient: () => PatientObj) {
   const root = useRoot()
   const suggested = shallowRef<string[]>([])
@@ -47,7 +50,7 @@ export function useNoteMentions(patient: () => PatientObj) {
       .sort((a, b) => (a.last_name ?? '').localeCompare(b.last_name ?? '')),
   )
 
-  /** Whoever is mentioned gains access to the card: whether the author wants that. */
+  /** Asks for confirmation if the text mentions users without access, because a mention gives them access. */
   function beforeSubmit(text: string): Promise<boolean> | boolean {
     const gaining = mentionedUids(text).filter((uid) => !withAccess.value.includes(uid))
     if (!gaining.length) return true

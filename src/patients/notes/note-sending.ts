@@ -4,7 +4,9 @@ import { useRoot } from '@/core/root'
 import { useStay } from '@/shared/forms/stay'
 import { tellLostWords } from '../lost-words'
 
-/** Sends notes. One that failed waits among the others; whoever does not see it there is told, with its words. */
+/**
+ * Sends notes. A failed note stays in the list; if the user does not see the list, a message shows the text.
+ */
 export function useNoteSending(patient: () => PatientObj, isInView: () => boolean) {
   const root = useRoot<MainRoot>()
   const begin = useStay()

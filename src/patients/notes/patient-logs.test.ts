@@ -13,7 +13,7 @@ const note = (log_id: number, text = `Note ${log_id}`): PatientLog => ({
 })
 const notes = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, n) => note(from + n))
 
-/** A card that holds the newest 20 notes, and a server that has all of them. */
+/** Opens a card with the newest 20 notes; the server has all of them. */
 async function open(count: number) {
   const patient = reactive({ patient_uid: 'harold', logs: notes(count - 19, count), first_logs: [note(1)] })
   let stored = count
@@ -44,7 +44,7 @@ async function open(count: number) {
   }
 }
 
-it('leaves no gap when more was written without a connection than a card holds', async () => {
+it('leaves no gap when more notes were added while offline than a card contains', async () => {
   const { logs, settled, write } = await open(50)
   write(90)
   await vi.waitFor(() => expect(logs.shown.value[0]!.log_id).toBe(90))
@@ -52,7 +52,7 @@ it('leaves no gap when more was written without a connection than a card holds',
   expect(logs.shown.value.map(({ log_id }) => log_id)).toEqual(notes(1, 90).map(({ log_id }) => 91 - log_id))
 })
 
-it('finds an old note while the first page is still on its way, and shows how it was corrected', async () => {
+it('finds an old note while the first page is loading, and shows its correction', async () => {
   const { root, logs } = await open(250)
   void logs.more()
   expect(await logs.find(3)).toBe(true)

@@ -5,15 +5,15 @@ import { useWhen } from '@/core/use-when'
 
 export type LogKind = 'notes' | 'logs'
 
-/** Notes have an author. */
+/** Only notes have an author. */
 const isOfKind = (kind: LogKind) => (log: PatientLog) => !!log.user_uid === (kind === 'notes')
 
-/** What was written about a patient, or what happened to the card: newest first, page by page. */
+/** Gives the notes about a patient or the activity log of the card, newest first, and loads older pages. */
 export function usePatientLogs(patient: () => PatientObj, kind: LogKind, limit: number, hardLimit: number) {
   const root = useRoot()
   const { patient_uid } = patient()
 
-  /** The record holds the newest ones only. */
+  /** All entries that have been loaded, because the record contains only the newest ones. */
   const earlier = shallowReactive(new Map<number, PatientLog>())
   const isComplete = ref(false)
   const hasPages = !limit || limit > 5
@@ -21,7 +21,10 @@ export function usePatientLogs(patient: () => PatientObj, kind: LogKind, limit: 
     for (const log of logs) if (!log.pending) earlier.set(log.log_id, log)
   }
 
-  /** Rises when what was known does not reach the newest entries any more, after a long time without a connection. */
+  /**
+   * Rises when entries are missing between the loaded ones and the newest, after a long time offline. The
+   * loaded entries are then discarded.
+   */
   let run = 0
   function take(logs: PatientLog[]) {
     const ids = logs.flatMap(({ pending, log_id }) => (pending ? [] : log_id))
@@ -39,7 +42,7 @@ export function usePatientLogs(patient: () => PatientObj, kind: LogKind, limit: 
     if (earlier.has(log.log_id)) earlier.set(log.log_id, log)
   })
 
-  /** What has not been added yet comes first: the clock of the device may be wrong. */
+  /** Puts unsent notes first, because the clock of the device may be wrong. */
   const timeOf = ({ pending, timestamp }: PatientLog) => (pending ? Infinity : timestamp)
   const all = computed(() => {
     const byId = new Map([...earlier, ...patient().logs.map((log) => [log.log_id, log] as const)])
@@ -65,13 +68,13 @@ export function usePatientLogs(patient: () => PatientObj, kind: LogKind, limit: 
     isComplete.value = reply.data.length < opts.limit
   }
 
-  /** Whoever asks while a page is on its way waits for that one. */
+  /** The page that is loading; further requests wait for it. */
   const underway = shallowRef<Promise<void>>()
   const loadingMore = computed(() => !!underway.value)
   const more = () => (underway.value ??= load().finally(() => (underway.value = undefined)))
   if (hasPages) void more()
 
-  /** Loads until the entry is there. */
+  /** Loads older pages until the entry is found. Gives whether it was found. */
   async function find(log_id: number): Promise<boolean> {
     while (!all.value.some((log) => log.log_id === log_id)) {
       const before = earlier.size

@@ -4,7 +4,7 @@ import type { PatientLog } from '@/core/records/patients'
 import { mount } from '@/shared/test-mount'
 import PatientsNotes from './PatientsNotes.vue'
 
-it('reads each note as it comes, and tells of nobody who has read one that did not arrive', async () => {
+it('marks each new note as read, and shows no readers at a note that was not sent', async () => {
   const note = (log_id: number, more: Partial<PatientLog> = {}): PatientLog => ({
     log_id,
     timestamp: log_id,
@@ -36,7 +36,7 @@ it('reads each note as it comes, and tells of nobody who has read one that did n
   const readers = [...element.querySelectorAll('li')].map((line) => !!line.querySelector('.read-by'))
   expect(readers).toEqual([false, true])
 
-  // The card holds only the newest ones.
+  // The record contains only the newest notes.
   patient.logs = [note(3), note(4)]
   await nextTick()
   expect(markPatientRead).toHaveBeenCalledTimes(2)

@@ -29,7 +29,10 @@ export interface PatientSummary {
   activity: PrintedLog[]
 }
 
-/** Whose a sheet is: they come apart, and twins share their birthday. */
+/**
+ * Gives the heading of each sheet: name, date of birth and an identifier, because sheets get separated and
+ * twins share their birthday.
+ */
 export function sheetHead({ fullName, dob, identifiers, patient_id }: PatientObj): string {
   const all = [...(identifiers ?? []), { label: 'Patient ID', value: patient_id ?? '' }]
   const first = all.find(({ value }) => plainValue(value))
@@ -42,19 +45,22 @@ const given = (rows: [label: string, value: string | null | undefined][]) =>
 
 const noteText = ({ body }: PatientLog) => (body.voiceNote ? 'Voice note' : (body.note ?? ''))
 
-/** Oldest first. Paper that lacks a note must not look complete. */
+/**
+ * Loads all notes or log entries, oldest first. Throws an error if they cannot be loaded, so that no print is
+ * incomplete.
+ */
 async function logsOf(root: Root, patient_uid: string, type: 'notes' | 'logs'): Promise<PatientLog[]> {
   const { data, error } = await root.getPatientLogs({ patient_uid, opts: { limit: 1_000_000, type } })
   if (!data) throw new Error(error ?? 'The notes could not be loaded, nothing was printed.')
   return [...data].reverse()
 }
 
-/** "No clinical information" must never stand for what has not arrived. */
+/** Throws an error if a record has not loaded, because its summary would say "No clinical information". */
 function requireLoaded({ _loadState }: { _loadState: LoadState }) {
   if (_loadState === 'LOAD') throw new Error('Not everything could be loaded, nothing was printed.')
 }
 
-/** Everything that a summary says. It fails rather than leave something out. */
+/** Gives the content of a summary. Throws an error if a part cannot be loaded. */
 export async function summarise(
   root: Root,
   patient: PatientObj,
@@ -64,7 +70,7 @@ export async function summarise(
   requireLoaded(patient)
   const { patient_uid, creator_uid } = patient
 
-  // An answer marks as missing only what has a record.
+  // `knownCase` creates the records, because only existing records are marked as not found.
   const known = root.knownCase(patient.case_keys)
   await root.getKnownCase(patient.case_keys)
   known.forEach(requireLoaded)
@@ -81,10 +87,10 @@ export async function summarise(
     .filter((log) => !log.media && !log.user_uid)
     .map((log) => ({ time: formatDateTimeBasic(log.timestamp), text: log.body.note ?? '' }))
   await loadNames(root, { notes, activity, user_uid: creator_uid })
-  // Then the card has been emptied.
+  // Records without access are empty.
   if (patient._loadState === 'NOT_FOUND') throw new Error('You no longer have access to this patient card')
 
-  // What has been corrected while the rest was on its way must not be older on paper than its notes.
+  // Reads the card only now, so that it is as new as its notes.
   const { provider } = patient
   const creator = patient.subs.find(({ user_uid }) => user_uid === creator_uid)
   const place = provider
