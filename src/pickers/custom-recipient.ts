@@ -5,7 +5,7 @@ import type { KnownUser } from '@/core/records/people'
 import { anyInvalid, fieldState, isEmail, isFilled } from '@/shared/forms/form'
 import { phone } from '@/shared/forms/fields/phone-rule'
 
-/** Somebody outside the network, as a user enters them. */
+/** Manages the form for a recipient outside the network. */
 export function useCustomRecipient() {
   const user_uid = uuid()
   const form = reactive({
@@ -39,7 +39,7 @@ export function useCustomRecipient() {
     const mobile_phone_obj = { ...form.mobile_phone_obj }
     return {
       user_uid,
-      // The store joins the names once there is a first one.
+      // Left empty, because the store builds the full name from the first and last names.
       fullName: '',
       ...names,
       transient: { type: 'CUSTOM_RECIPIENT', ...names, email, mobile_phone_obj },
@@ -51,7 +51,7 @@ export function useCustomRecipient() {
     form,
     rules,
     record,
-    /** Nothing has been entered, but perhaps a country. */
+    /** No field has been filled in, except perhaps the country code. */
     isEmpty: computed(
       () => ![form.first_name, form.last_name, form.email, number.value].some((text) => text?.trim()),
     ),

@@ -3,7 +3,9 @@ import { isColleague } from '@/core/records/orgs'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
 
-/** Tells who and what lies outside the organisations to which the user fully belongs, where that is worth a warning. */
+/**
+ * Tells which users and teams are outside the user's own organisations. Always false without `warnExternal`.
+ */
 export function useWarnExternal(props: { warnExternal?: boolean }) {
   const root = useRoot<MainRoot>()
   const ownOrgs = computed(() => new Set(root.myOrgs.filter(isColleague).map(({ org_uid }) => org_uid)))

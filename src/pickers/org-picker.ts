@@ -4,19 +4,19 @@ import type { MainRoot } from '@/core/root'
 import type { PickerKind, PickerProps, Picked } from './picker'
 import OrgResultItem from './OrgResultItem.vue'
 
-/** What the choice of organisations is limited to. */
+/** Limits which organisations can be selected. */
 export interface OrgSearch {
-  /** Only the user's own organisations in which one of these is switched on for them. */
+  /** Only the user's own organisations in which the user has one of these features. */
   features?: string[]
-  /** Nothing is searched for in the network. */
+  /** Offers only the user's own organisations. */
   myOrgsOnly?: boolean
-  /** Uids that are suggested first. */
+  /** Uids of the suggested organisations. */
   suggested?: string[]
-  /** Kinds of organisations that are left out: "invite_only", "deleted". */
+  /** Kinds of organisations to exclude: "invite_only", "deleted". */
   exclude?: string[]
 }
 
-/** Organisations, in a picker. */
+/** Defines the picker for organisations. */
 export function orgKind(
   root: MainRoot,
   noun: string,

@@ -10,7 +10,7 @@ import type { MapMyPatients, PickablePatient } from './pickable-patient'
 
 const searchText = perRecord((patient: PatientSkel) => searchable(patient._s))
 
-/** The patients whose primary carer the user is, as far as they are searched for. */
+/** Gives the patients whose primary carer is the user, filtered by text and tag. */
 export function useOwnPatients(mapMyPatients: () => MapMyPatients | null | undefined) {
   const root = useRoot<MainRoot>()
   const fields = ref({ searchText: '' })
@@ -29,7 +29,7 @@ export function useOwnPatients(mapMyPatients: () => MapMyPatients | null | undef
     )
     const map = mapMyPatients()
     if (!map) return found
-    // What cannot be chosen stands last.
+    // Puts patients who cannot be selected last.
     return found
       .map((patient) => map({ ...patient }))
       .sort((a, b) => Number(!!a._disabled) - Number(!!b._disabled))
@@ -43,7 +43,7 @@ export function useOwnPatients(mapMyPatients: () => MapMyPatients | null | undef
       const searchString = fields.value.searchText || undefined
       const filters = { archived: false, ownedByUser: true, tag: tag.value, searchString, olderThan }
       const page = await root.getMyPatients({ filters }, options)
-      // Whether the user sees others' patients decides what an empty list says.
+      // Loads other patients, too, because the text of an empty list depends on whether there are any.
       if (!own.value.length) await root.getMyPatients({ filters: { archived: false } })
       return page
     },

@@ -17,7 +17,7 @@ const entry = (patient_uid: string, more: Partial<PatientSkel> = {}) => ({
   ...more,
 })
 
-/** A picker among the patients a, b and c; d is somebody else's and e is archived. */
+/** Opens a picker for the patients a, b and c; d has another carer and e is archived. */
 async function open(props: object, patients?: object[]) {
   const known = ['a', 'b', 'c'].map((uid) => entry(uid))
   const others = [entry('d', { _primaryCarer: 'other' }), entry('e', { archived: true })]
@@ -57,7 +57,7 @@ async function open(props: object, patients?: object[]) {
   return { picker, events, press, rows }
 }
 
-test('only own patients are offered, and those that cannot be chosen come last with the reason', async () => {
+test('only own patients are listed, and unavailable ones come last with the reason', async () => {
   const mapMyPatients = (patient: PickablePatient) => ({
     ...patient,
     _disabled: patient.patient_uid === 'a' && 'In another case',
@@ -69,7 +69,7 @@ test('only own patients are offered, and those that cannot be chosen come last w
   expect(events).toEqual([['picked', ['b']], ['close']])
 })
 
-test('a single choice is applied by itself once it has been seen, also when it is pressed twice', async () => {
+test('a single selection is applied after a moment, also when it is pressed twice', async () => {
   const { press, events } = await open({ modelValue: 'a', autosubmit: true })
   await press('patient-item|b')
   await press('patient-item|b')
@@ -81,7 +81,7 @@ test('a single choice is applied by itself once it has been seen, also when it i
 test.each([
   ['Discard', [['close']]],
   ['Apply', [['picked', ['a', 'b']], ['close']]],
-])('a changed choice is not lost unasked: %s', async (answer, expected) => {
+])('a changed selection is not discarded without a question: %s', async (answer, expected) => {
   const { picker, press, events } = await open({ modelValue: ['a'], warnOnClose: true })
   await press('patient-item|b')
   await press('close')
@@ -91,7 +91,7 @@ test.each([
   expect(events).toEqual(expected)
 })
 
-test('whoever is primary carer of nobody is told so', async () => {
+test('a user who is not the primary carer of any patient sees a message', async () => {
   const { picker } = await open({ multi: true }, [entry('d', { _primaryCarer: 'other' })])
   expect(picker.textContent).toContain("You aren't currently a Primary Carer of a patient.")
   expect(picker.querySelector('[data-qe-new="action:subbmit"]')).toBeNull()

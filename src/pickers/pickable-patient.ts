@@ -1,7 +1,7 @@
 import type { PatientSkel } from '@/core/records/patients'
 
-/** A patient as a picker offers them; a text tells why they cannot be chosen. */
+/** A patient in a picker; a text in `_disabled` is the reason why the patient cannot be selected. */
 export type PickablePatient = PatientSkel & { _disabled?: boolean | string }
 
-/** How a form limits which patients can be chosen. */
+/** Sets `_disabled` for patients who cannot be selected. */
 export type MapMyPatients = (patient: PickablePatient) => PickablePatient

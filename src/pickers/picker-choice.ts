@@ -1,26 +1,26 @@
 import { computed, onScopeDispose, ref } from 'vue'
 
 interface Choice {
-  /** What is chosen when the picker opens. */
+  /** The initial selection. */
   opened: string[]
-  /** Several can be chosen. */
+  /** Several items can be selected. */
   isMulti: boolean
-  /** A single choice is applied without a further press. */
+  /** Applies a single selection without a further press. */
   autosubmit?: boolean
-  /** To choose nothing is an answer, too: it is applied at once with `autosubmit`. */
+  /** Allows an empty selection, which `autosubmit` applies at once. */
   submitsNone?: boolean
-  /** Closing asks first what is to become of a changed choice. */
+  /** Asks before a changed selection is discarded. */
   warnOnClose?: boolean
-  /** No more can be chosen. */
+  /** Whether the maximum number of items is selected. */
   isFull?(): boolean
   apply(uids: string[]): void
   close(how?: { submitted: true }): void
 }
 
-/** Long enough to see what was chosen. */
+/** Lets the user see the selection before the picker closes (ms). */
 const autosubmitDelay = 300
 
-/** What is chosen in a picker, whether that is new, and how the picker ends. */
+/** Manages the selection of a picker, and how it is applied or discarded. */
 export function usePickerChoice(choice: Choice) {
   const { isMulti, autosubmit, submitsNone, warnOnClose, isFull, apply, close } = choice
   const opened = [...choice.opened]
@@ -30,7 +30,7 @@ export function usePickerChoice(choice: Choice) {
     () => selected.value.length !== opened.length || selected.value.some((uid) => !opened.includes(uid)),
   )
 
-  /** Runs until a single choice is applied. */
+  /** Timer that applies a single selection. */
   let timer: ReturnType<typeof setTimeout> | undefined
   function stop() {
     clearTimeout(timer)
@@ -41,7 +41,7 @@ export function usePickerChoice(choice: Choice) {
   function toggleSelected(uid: string) {
     const others = selected.value.filter((picked) => picked !== uid)
     const isRemoval = others.length < selected.value.length
-    // Whoever presses twice takes nothing back.
+    // Ignores a second press, which would undo the first.
     if (isRemoval && timer) return
     if (!isRemoval && isMulti && isFull?.()) return
     stop()

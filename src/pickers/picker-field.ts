@@ -1,28 +1,30 @@
 import type { Component } from 'vue'
 import type { Picked } from './picker'
 
-/** What the field of a form is told besides what it hands on to its picker. */
+/** Props of a form field that it does not pass on to its picker. */
 export interface PickerFieldProps {
-  /** These cannot be taken away. */
+  /** Uids that cannot be removed. */
   lockedDeleteItems?: string[]
-  /** Shown once the user has been at the picker. */
+  /** Shown after the picker has been open. */
   invalid?: boolean
   required?: boolean
   readonly?: boolean
 }
 
-/** Something that was picked, and the row that draws it. */
+/** A selected item and the component of its row. */
 export interface PickedItem {
   uid: string
   name?: string | null
   row: Component
   props: object
   isLocked?: boolean
-  /** "Team", where it lies outside the user's own organisations. */
+  /** "Team" or "User" if it is outside the user's own organisations. */
   external?: string | false
 }
 
-/** What the field holds, the latest choice first. One that was sent without a choice holds an empty text. */
+/**
+ * Gives the selected items, newest first. Ignores empty uids, which records without a selection can contain.
+ */
 export const pickedItems = (
   picked: Picked | undefined,
   { lockedDeleteItems }: PickerFieldProps,
@@ -34,11 +36,11 @@ export const pickedItems = (
     .reverse()
     .map((uid) => ({ uid, isLocked: lockedDeleteItems?.includes(uid), ...draw(uid) }))
 
-/** What the field holds once one of the picked is taken away. */
+/** Gives the value without the removed item. */
 export const without = <Value extends Picked>(value: Value | undefined, uid: string) =>
   (Array.isArray(value) ? value.filter((one) => one !== uid) : null) as Value
 
-/** What the field hands on. */
+/** Gives the props for the picker. */
 export function forPicker<Props extends PickerFieldProps>(props: Props): Omit<Props, keyof PickerFieldProps> {
   const { lockedDeleteItems, invalid, required, readonly, ...others } = props
   return others

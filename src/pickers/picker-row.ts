@@ -1,13 +1,13 @@
-/** How a row of a list of people, teams or organisations stands there. The rows hand it on to `PickerRow`. */
+/** The state of a list row, which the rows pass on to `PickerRow`. */
 export interface RowState {
-  /** Missing where nothing is chosen. */
+  /** Undefined in lists without a selection. */
   selected?: boolean
-  /** A text says why it cannot be chosen. */
+  /** True or a reason if the row cannot be selected. */
   disabled?: boolean | string
-  /** In place of the mark that tells whether the row is chosen. */
+  /** Replaces the icon that shows whether the row is selected. */
   icon?: string
-  /** Chosen outside the user's own organisations. */
+  /** The row is selected and outside the user's own organisations. */
   warnExternal?: boolean
-  /** Without it the row is no button. */
+  /** Makes the row a button. */
   onClick?: (event: MouseEvent) => void
 }

@@ -7,7 +7,7 @@ import { mount, unguarded } from '@/shared/test-mount'
 import OrgsPicker from './OrgsPicker.vue'
 import UserPicker from './UserPicker.vue'
 
-/** What the page watches for being scrolled into view. */
+/** Reports that the observed elements have been scrolled into view. */
 let seen: () => void
 beforeEach(() => {
   seen = () => {}
@@ -32,10 +32,13 @@ afterEach(() => {
 
 type Answer = { data?: object[]; nextPage?: boolean; error?: string }
 
-/** Whose names are still on their way. */
+/** Users whose names have not loaded yet. */
 const unnamed = reactive(new Set<string>())
 
-/** Everybody is called as their uid; only people from "home…" belong to the user's organisation. */
+/**
+ * Opens a picker. Names are equal to the uids; only users whose uid begins with "home" belong to the user's
+ * organisation.
+ */
 async function open(component: Component, props: object, suggested: object[] = []) {
   const asked: { query: NetworkQuery; answer(reply: Answer): Promise<unknown> }[] = []
   const events: [string, unknown?][] = []
@@ -95,7 +98,7 @@ async function open(component: Component, props: object, suggested: object[] = [
 const people = (...uids: string[]) => uids.map((user_uid) => ({ user_uid }))
 const orgs = (...uids: string[]) => uids.map((org_uid) => ({ org_uid }))
 
-test('an answer to an older text never shows, and a failure is not taken for nobody', async () => {
+test('a reply to an older text is ignored, and a failure is not shown as "No Results"', async () => {
   const { type, asked, rows, text, press } = await open(UserPicker, { modelValue: [] })
   await type('an')
   await type('ann')
@@ -112,7 +115,7 @@ test('an answer to an older text never shows, and a failure is not taken for nob
   expect(rows()).toEqual(['bob'])
 })
 
-test('people who are not cached yet appear at once, and can be picked', async () => {
+test('users who are not cached yet appear at once, and can be selected', async () => {
   const { type, asked, press, rows, events } = await open(UserPicker, { modelValue: [] })
   await type('an')
   unnamed.add('ann')
@@ -126,7 +129,7 @@ test('people who are not cached yet appear at once, and can be picked', async ()
   expect(events).toEqual([['picked', ['ann']], ['close']])
 })
 
-test('the warning about an outsider stays when they leave the list', async () => {
+test('the warning about an external user stays when the user is filtered out of the list', async () => {
   const props = { modelValue: [], interactions: ['chat_create'], warnExternal: true }
   const { type, press, rows, text } = await open(UserPicker, props, people('home-a', 'away-b'))
   const warning = 'Selection includes User from external'
@@ -138,7 +141,7 @@ test('the warning about an outsider stays when they leave the list', async () =>
   expect(text()).toContain(warning)
 })
 
-test('no more can be picked than allowed, and 0 allows nobody', async () => {
+test('the selection is limited to the maximum, and 0 allows no selection', async () => {
   const props = { modelValue: [], interactions: ['chat_create'] }
   const one = await open(UserPicker, { ...props, maxPicks: 1 }, people('a', 'b'))
   for (const uid of ['a', 'b']) await one.press(`user-item|${uid}`)
@@ -150,7 +153,7 @@ test('no more can be picked than allowed, and 0 allows nobody', async () => {
   expect(none.text()).toContain('limit (0) reached')
 })
 
-test('further pages are added, and a page that fails takes none away', async () => {
+test('further pages are added, and a failed page removes none', async () => {
   const { type, asked, rows, press } = await open(
     OrgsPicker,
     { modelValue: null, interactions: ['x'] },
@@ -167,7 +170,7 @@ test('further pages are added, and a page that fails takes none away', async () 
   expect(asked.map(({ query }) => query.page)).toEqual([0, 1, 1])
 })
 
-test('a single choice is applied by itself; taking it away again is an answer only for organisations', async () => {
+test('a single selection is applied at once; only organisations allow removing it', async () => {
   const props = { modelValue: 'a', autosubmit: true, interactions: ['x'] }
   const org = await open(OrgsPicker, props, orgs('a'))
   await org.press('org-item|a')

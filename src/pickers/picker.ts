@@ -11,79 +11,79 @@ import { useLatestRequest } from '@/shared/forms/latest-request'
 import { usePickerChoice } from './picker-choice'
 import type { SearchCriteria } from './search-form'
 
-/** One uid, or a list where several can be picked. */
+/** One uid, or an array if several items can be selected. */
 export type Picked = string | string[] | null
 
 export type CustomSearch = (query: NetworkQuery) => Promise<Envelope<FoundEntity[]> & { nextPage?: boolean }>
 
-/** What every picker, and every field that opens one, is told. */
+/** Common props of all pickers and their form fields. */
 export interface PickerProps<Value extends Picked = Picked> {
   modelValue?: Value
-  /** A single choice is applied without a further press. */
+  /** Applies a single selection without a further press. */
   autosubmit?: boolean
-  /** What the picked are wanted for; decides what the server suggests. */
+  /** What the selected items are needed for; the server's suggestions depend on it. */
   interactions?: string[]
-  /** These stay as they are, picked or not. */
+  /** Uids that can be neither selected nor removed. */
   lockedItems?: string[]
   lockedSuggestions?: string[]
-  /** What marks the locked ones. */
+  /** Icon of the locked items. */
   lockedIcon?: string
   headerText?: string
-  /** Closing asks what is to become of a changed choice. */
+  /** Asks before a changed selection is discarded. */
   warnOnClose?: boolean
-  /** What has been picked beside it, and is applied along. */
+  /** Items selected in another picker, which are applied together with this one. */
   alongWith?: { key: string; user_uid?: string; name?: string | null; isNew: boolean }[]
 }
 
 interface PickerLimits {
   maxPicks?: number | false
-  /** Takes the place of the network's search. */
+  /** Replaces the search of the network. */
   customSearchHandler?: CustomSearch | null
 }
 
 type Pickable = { _loadState?: LoadState }
 
-/** How people, teams or organisations are found, filtered and drawn. */
+/** Defines how users, teams or organisations are searched, filtered and shown. */
 export interface PickerKind<T extends Pickable> {
   entity: 'user' | 'team' | 'org'
-  /** "Team" */
+  /** Name of the kind, for example "Team". */
   noun: string
   hint: string
-  /** The criteria that the form offers. */
+  /** The initial values of the search form, which also define its fields. */
   fields: SearchCriteria
   known(uid: string): T
-  /** Nothing while the record is on its way. */
+  /** Gives the name; empty while the record is loading. */
   nameOf(record: T): string | null
   row: Component
   rowProps(record: T): object
-  /** What to search the network for; without it the picker knows all already. */
+  /** Gives the query for the server; without it, only the suggestions are filtered. */
   query?(fields: SearchCriteria): NetworkQuery
-  /** Also without a text there is something to search for. */
+  /** Searches also without a text. */
   searchesBlank?: boolean
-  /** The list goes on as it is scrolled. */
+  /** Loads further pages while the user scrolls. */
   isPaged?: boolean
-  /** The server may find by more than the name. */
+  /** Shows all results of the server, also if their names do not match the text. */
   trustsSearch?: boolean
-  /** What is listed before the server's suggestions. */
+  /** Gives the uids that are listed before the server's suggestions. */
   suggested?(): string[]
-  /** The server suggests nothing. */
+  /** Does not ask the server for suggestions. */
   isClosed?: boolean
   isSuggested?(record: T): boolean
   isListed?(record: T): boolean
   sorted?(records: T[], search: { isSearch: boolean; hasText: boolean }): T[]
-  /** The record is shown, but nobody can pick it. */
+  /** Whether the record is shown, but cannot be selected. */
   isUnusable?(record: T): boolean
-  /** Outside the user's own organisations, which is worth a warning. */
+  /** Whether the record is outside the user's own organisations and needs a warning. */
   isExternal?(record: T): boolean
-  /** How the organisation is chosen that the search keeps to; nothing where it cannot be. */
+  /** Gives the props of the filter by organisation; undefined if there is none. */
   orgFilter?(suggestions: T[]): { interactions?: string[]; suggested?: string[] } | undefined
-  /** Picked ones that are locked are no news. */
+  /** Hides locked items among the selected ones. */
   hidesLocked?: boolean
-  /** To pick nothing is an answer, too. */
+  /** Allows an empty selection. */
   submitsNone?: boolean
 }
 
-/** So many letters make a search of the whole network. */
+/** Minimum length of a text for a search of the network. */
 export const minLength = 2
 const typingPause = 500
 const pageSize = 10
@@ -93,7 +93,7 @@ const lastIf = <T>(list: T[], isLast: (item: T) => boolean | undefined) => [
   ...list.filter(isLast),
 ]
 
-/** One picker: what it offers, finds and warns of, and what is picked in it. */
+/** Manages a picker: its suggestions, search, warnings and selection. */
 export function usePicker<T extends Pickable, Value extends Picked>(
   kind: PickerKind<T>,
   props: PickerProps<Value> & PickerLimits,
@@ -141,7 +141,7 @@ export function usePicker<T extends Pickable, Value extends Picked>(
 
   const fields = ref<SearchCriteria>({ ...kind.fields })
   const text = computed(() => fields.value.searchText?.trim() ?? '')
-  /** What only the server can tell of a record, besides its name. */
+  /** The filters that only the server can apply. */
   const narrowedTo = computed(() => {
     const { org_uid, profession, specialty } = fields.value
     const ids = [org_uid, profession?.id, specialty?.id]
@@ -153,7 +153,7 @@ export function usePicker<T extends Pickable, Value extends Picked>(
 
   const query = computed(() => (isSearch.value ? kind.query?.(fields.value) : undefined))
 
-  /** What the network has found, and for which text. */
+  /** The results of the server, and the text that was searched for. */
   const found = shallowRef<{ uids: string[]; text?: string; nextPage?: number }>({ uids: [] })
   const hasFailed = ref(false)
 
@@ -185,7 +185,7 @@ export function usePicker<T extends Pickable, Value extends Picked>(
     { immediate: true },
   )
 
-  // What is listed
+  // Rows
 
   const uidOf = (record: T) => (record as Record<string, string>)[`${kind.entity}_uid`]!
 
@@ -207,7 +207,7 @@ export function usePicker<T extends Pickable, Value extends Picked>(
     const isFound = (record: T) => foundFor === text.value && uids.includes(uidOf(record))
     const isMatch = (record: T) => {
       const name = kind.nameOf(record)
-      // What is not cached yet appears at once, and gets its name later.
+      // Records that are not cached yet appear at once, and get their names later.
       if (!name) return isAwaited(record) && (!text.value || isFound(record))
       return isNamed(searchable(name)) || (!!kind.trustsSearch && isFound(record))
     }
@@ -267,10 +267,10 @@ export function usePicker<T extends Pickable, Value extends Picked>(
     rows,
     label,
     foundCount: computed(() => (text.value || narrowedTo.value ? rows.value.length : 0)),
-    /** Nobody can be suggested: whoever is wanted has to be searched for. */
+    /** There are no suggestions, so the user has to search. */
     isBlank: computed(() => !isSearch.value && isEmpty.value),
     isNothingFound: computed(() => isSearch.value && isEmpty.value),
-    /** The most that can be picked, once as many are. */
+    /** The maximum number of selected items, if it has been reached. */
     limitReached: computed(() => (isFull.value ? props.maxPicks : undefined)),
     chips: computed(() => [
       ...(props.alongWith ?? []).map((other) => ({ ...other, locked: true })),

@@ -1,8 +1,8 @@
-/** To whom a case goes. */
+/** The recipients of a case. */
 export interface CaseRecipients {
   team_uids: string[]
   user_uids: string[]
 }
 
-/** The chosen recipients wait under this key of the user's storage until the case is sent. */
+/** Storage key of the selected recipients until the case is sent. */
 export const chosenRecipientsKey = 'submitCaseSelected'

@@ -6,20 +6,20 @@ import { useRoot } from '@/core/root'
 import type { ChosenWork } from '@/shared/forms/fields/professions'
 import { customBeforeRouteLeave } from '@/shared/forms/route-leave'
 
-/** What a list is searched by. Only the fields that are there when the form opens are shown. */
+/** The criteria of a search. The form shows only the fields that exist when it opens. */
 export interface SearchCriteria {
   searchText?: string | null
   medicalLocation?: MedicalLocation | null
   specialty?: ChosenWork | null
   profession?: ChosenWork | null
-  /** The caller brings the field for it. */
+  /** The caller provides the field for it. */
   org_uid?: string | null
 }
 
 type Criterion = keyof SearchCriteria
 const criteria: Criterion[] = ['searchText', 'medicalLocation', 'specialty', 'profession', 'org_uid']
 
-/** What was last searched for on a path. */
+/** The last search of each path. */
 const searchFormRouteValues = perRoot((root) => {
   const values = new Map<string, SearchCriteria>()
   root.when(root, 'logout-complete', () => values.clear())
@@ -27,8 +27,8 @@ const searchFormRouteValues = perRoot((root) => {
 })
 
 /**
- * Marks this entry of the history with "?s": who comes back to it finds what was searched for,
- * who opens the screen afresh starts with nothing.
+ * Stores the search of a screen and marks its history entry with "?s". The search is restored when the user
+ * returns to this entry, but not when the screen is opened again.
  */
 function useRouteValues(current: () => SearchCriteria): SearchCriteria | undefined {
   const root = useRoot()
@@ -47,7 +47,9 @@ function useRouteValues(current: () => SearchCriteria): SearchCriteria | undefin
   return restored
 }
 
-/** The form's own copy: two criteria may change before the caller has taken the first. */
+/**
+ * Keeps an own copy of the criteria, because two of them can change before the parent has updated the first.
+ */
 export function useSearchForm(
   given: () => SearchCriteria,
   restoresValues: boolean,

@@ -6,7 +6,7 @@ import SearchInputForm from './SearchInputForm.vue'
 
 type Guard = (to: object, from: object) => unknown
 
-/** A screen with the form; it opens and closes as its route does. */
+/** Mounts a screen with the form, and simulates its route. */
 function setUp(modelValue: SearchCriteria) {
   const guards: Guard[] = []
   const $router = {
@@ -50,7 +50,7 @@ function setUp(modelValue: SearchCriteria) {
   }
 }
 
-test('who comes back finds what was searched for, who opens the screen afresh starts with nothing', async () => {
+test('the search is restored on return to the screen, but not when it is opened again', async () => {
   const { open, type, leaveFor, text, updates, replaced } = setUp({ searchText: '' })
   await open({})
   expect(replaced).toHaveBeenCalledWith({ path: '/contacts', query: { s: null } })

@@ -5,7 +5,7 @@ import type { PickerFieldProps } from './picker-field'
 import { pickedItems } from './picker-field'
 import TeamResultItem from './TeamResultItem.vue'
 
-/** Draws the teams that a field holds; those that are gone stand first. */
+/** Gives the selected teams as items of a form field, deleted ones first. */
 export function useTeamItems(props: PickerFieldProps & { warnExternal?: boolean }) {
   const root = useRoot()
   const { isExternalTeam } = useWarnExternal(props)

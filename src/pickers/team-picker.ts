@@ -6,22 +6,22 @@ import { useWarnExternal } from './external'
 import type { CustomSearch, Picked, PickerKind, PickerProps } from './picker'
 import TeamResultItem from './TeamResultItem.vue'
 
-/** What every picker of teams, and every field that opens one, is told. */
+/** Props of all pickers for teams and their form fields. */
 export interface TeamPickerProps<Value extends Picked = Picked> extends PickerProps<Value> {
   maxPicks?: number | false
   warnExternal?: boolean
   customSearchHandler?: CustomSearch | null
-  /** Organisations to which the search keeps. */
+  /** Organisations to which the search is limited. */
   orgPool?: string[]
-  /** All teams of the pool are listed at once. */
+  /** Lists all teams of `orgPool` at once. */
   autoSearchBlank?: boolean
-  /** One can search in one organisation; says which are suggested. */
+  /** Lets the user limit the search to one organisation; `suggest` defines the suggested ones. */
   orgSelection?: false | { suggest?: 'suggestedTeams' | 'myOrgs' | string[] }
-  /** A team for which it answers false is not offered. */
+  /** Teams for which it gives false are not listed. */
   extraValidation?: ((team: KnownTeam) => boolean) | null
 }
 
-/** Teams, in a picker. */
+/** Defines the picker for teams. */
 export function useTeamKind(props: TeamPickerProps): PickerKind<KnownTeam> {
   const root = useRoot<MainRoot>()
   const { isExternalTeam } = useWarnExternal(props)

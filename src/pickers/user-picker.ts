@@ -8,27 +8,27 @@ import type { Picked, PickerKind, PickerProps } from './picker'
 import type { SearchCriteria } from './search-form'
 import UserResultItem from './UserResultItem.vue'
 
-/** What every picker of people is told. */
+/** Props of all pickers for users. */
 export interface UserPickerProps<Value extends Picked = Picked> extends PickerProps<Value> {
   maxPicks?: number | false
   warnExternal?: boolean
   excludeGuests?: boolean
-  /** What is searched for at first. */
+  /** Initial values of the search form. */
   presetFields?: SearchCriteria | null
-  /** Also listed. */
+  /** Further users to list. */
   extProvidedUsers?: KnownUser[]
-  /** Uids of people who are listed, but cannot be picked. */
+  /** Uids of users who are listed, but cannot be selected. */
   inactiveUsers?: string[]
-  /** Otherwise only those are filtered whom the picker knows already. */
+  /** Searches the network; otherwise only the suggested users are filtered. */
   searchNetwork?: boolean
 }
 
-/** People, in a picker. */
+/** Defines the picker for users. */
 export function useUserKind(props: UserPickerProps): PickerKind<KnownUser> {
   const root = useRoot<MainRoot>()
   const { isExternalUser } = useWarnExternal(props)
 
-  /** People with whom the user shares a team, an organisation or a conversation. */
+  /** Users with whom the user shares a team, an organisation or a conversation. */
   const familiar = computed(() => {
     const circles: { members: { user_uid: string }[] }[] = [
       ...root.myTeams,

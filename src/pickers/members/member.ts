@@ -1,28 +1,28 @@
 import type { Outcome } from '@/shared/forms/submit'
 import type { Role } from '@/shared/people/change-role'
 
-/** Somebody's place in a team or an organisation. */
+/** A user's membership in a team or an organisation. */
 export interface Member {
   user_uid: string
   level: string
 }
 
-/** What the members list asks the team or the organisation about. Commands may begin with a question. */
+/** How the team or the organisation manages its members. The commands can ask for confirmation first. */
 export interface MemberRules<M extends Member> {
-  /** The user manages the people. */
+  /** The user can manage the members. */
   canManage: boolean
-  /** The organisation whose position is shown. */
+  /** The organisation for which the positions are shown. */
   orgUid?: string | null
-  /** A part of the older ids. */
+  /** Part of the older test ids. */
   qeOld: string
   labelOf(member: M): string | null
-  /** The organisation's own admin stays what they are. */
+  /** Whether the member can neither be changed nor removed. */
   isFixed(member: M): boolean
   rolesOf(member: M): Role[]
   changeRole(member: M, role: Role): Promise<Outcome>
   remove(member: M): Promise<Outcome>
   accept(member: M): Promise<Outcome>
-  /** Turns down somebody who wants to join, without a question. */
+  /** Declines a request to join, without a confirmation. */
   decline(member: M): Promise<Outcome>
   uninvite(member: M): Promise<Outcome>
 }

@@ -6,7 +6,7 @@ import { useMembersList } from './members-list'
 
 const later = Date.now() + 3_600_000
 
-/** Names tell how the people can be reached. */
+/** The names describe the status of the users. */
 const people = [
   ['off', 'MEMBER', {}],
   ['gone', 'MEMBER', { deactivated: true }],
@@ -49,7 +49,7 @@ it.each<[level: LevelFilter, sort: MemberSort, text: string, shown: string]>([
   expect(list.shown.value.map(({ user_uid }) => user_uid).join(' ')).toBe(shown)
 })
 
-it('follows names, levels and those who leave', async () => {
+it('updates when names, levels or members change', async () => {
   const { list, store, shownMembers } = await open()
   const first = () => list.shown.value[0]?.user_uid
   expect(first()).toBe('zoe')
@@ -63,7 +63,7 @@ it('follows names, levels and those who leave', async () => {
   expect(first()).toBe('away')
 })
 
-it('shows rows when their names are there', async () => {
+it('shows rows only after their names have loaded', async () => {
   const { list, store, shownMembers, answer } = await open([])
   store[0]!.first_name = ''
   shownMembers.members = [

@@ -20,7 +20,10 @@ const { compare } = new Intl.Collator()
 
 const online: Record<string, number> = { AVAILABLE: 3, AWAY: 2, BUSY: 1 }
 
-/** Who can be reached best comes first; whoever has paused notifications comes after all who have not. */
+/**
+ * Gives the weight for sorting by status: available users come first, and those with paused notifications
+ * after all others who are online.
+ */
 function onlineWeight(root: Root, user?: KnownUser): number {
   if (!user) return 0
   const { type, isSnoozed } = presenceOf(root, user)
@@ -31,13 +34,13 @@ function onlineWeight(root: Root, user?: KnownUser): number {
 interface Named<M> {
   member: M
   name: string
-  /** The name as it is searched. */
+  /** The name in its searchable form. */
   text: string
 }
 
 const byName = (a: { name: string }, b: { name: string }) => compare(a.name, b.name)
 
-/** The members of a team or an organisation: filtered, sorted, and one page of them. */
+/** Filters, sorts and paginates the members of a team or an organisation. */
 export function useMembersList<M extends Member>(members: () => M[]) {
   const root = useRoot()
   const known = () => KnownUsers(root.knownUserStore)
@@ -48,14 +51,14 @@ export function useMembersList<M extends Member>(members: () => M[]) {
   const page = ref(0)
   watch([filterLevel, () => filtersConfig.value.searchText], () => (page.value = 0))
 
-  /** Thousands in one answer would stop the page for a moment. */
+  /** Loads the users in several requests, because thousands in one reply would block the page. */
   const loadInPieces = async (uids: string[]) => {
     const requests: Promise<boolean>[] = []
     await inPieces(uids, (piece) => requests.push(root.getKnownUsers(piece, true)))
     await Promise.all(requests)
   }
 
-  /** Rows can only be sorted by names that are there. */
+  /** Whether names are missing, which are needed to sort the rows. */
   const isLoading = shallowRef(false)
   let asked = 0
   watch(
@@ -68,7 +71,7 @@ export function useMembersList<M extends Member>(members: () => M[]) {
       await loadInPieces(missing)
       if (request === asked) isLoading.value = false
     },
-    // Before the rows are read.
+    // Has to run before the rows are computed.
     { immediate: true, flush: 'sync' },
   )
 
@@ -77,12 +80,12 @@ export function useMembersList<M extends Member>(members: () => M[]) {
     const name = `${first_name} ${last_name}`
     return { member: toRaw(member), name, text: searchable(name) }
   }
-  /** While the records come in, the list would be sorted anew for every few hundred of them. */
+  /** Waits until all names have loaded, because each of the replies would sort the list again. */
   const named = readInPieces(
     () => (isLoading.value ? undefined : members()),
     (piece) => piece.map(nameOf).sort(byName),
   )
-  /** Each piece is in order already, so that this costs little. */
+  /** Fast, because each piece is already sorted. */
   const sorted = computed(() => [...named.value].sort(byName))
 
   const weights = readInPieces(
@@ -90,7 +93,7 @@ export function useMembersList<M extends Member>(members: () => M[]) {
     (piece) => piece.map(({ user_uid }) => [user_uid, onlineWeight(root, known().get(user_uid))] as const),
   )
 
-  /** Of every level. */
+  /** The members that match the text, of all levels. */
   const found = computed(() => {
     const isFound = wordSearch(filtersConfig.value.searchText)
     return sorted.value.filter(({ text }) => isFound(text)).map(({ member }) => member)

@@ -2,7 +2,7 @@ import { shallowRef } from 'vue'
 import { expect, it, vi } from 'vitest'
 import { readInPieces } from './read-in-pieces'
 
-it('a list that comes while thousands are read takes over whole', async () => {
+it('a list that changes while thousands of items are read replaces the old one completely', async () => {
   const list = shallowRef<string[] | undefined>(Array(1200).fill('old'))
   const read = readInPieces(
     () => list.value,

@@ -3,9 +3,9 @@ import { computed, shallowRef, watch } from 'vue'
 import { inPieces } from '@/core/in-pieces'
 
 /**
- * What `read` makes of a list. Thousands are read piece by piece, so that the page can answer in between, and when
- * a record changes only its piece is read again. Until all are read, and while there is no list, the former
- * results stay.
+ * Gives the results of `read` for a list. Long lists are read in pieces, so that the page stays responsive,
+ * and a changed record recomputes only its piece. The previous results stay until all pieces are read, and
+ * while there is no list.
  */
 export function readInPieces<T, R>(list: () => T[] | undefined, read: (piece: T[]) => R[]): ComputedRef<R[]> {
   const pieces = shallowRef<ComputedRef<R[]>[]>([])
