@@ -2,7 +2,7 @@ import { onScopeDispose, ref, shallowRef, watch } from 'vue'
 
 const pause = 250
 
-/** Messages that stand still while somebody types. Call `typed` at each change. */
+/** Gives a value that does not change while the user is typing. Call `typed` at each input. */
 export function useAfterTyping<T>(current: () => T) {
   const shown = shallowRef(current())
   const isTyping = ref(false)

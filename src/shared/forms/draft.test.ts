@@ -27,7 +27,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('a draft waits for its user, and goes when the form is blank again', async () => {
+test('a draft is kept, and deleted when the form is blank again', async () => {
   const first = open()
   await vi.advanceTimersByTimeAsync(600)
   expect(stored()).toBeNull()
@@ -50,7 +50,7 @@ test('a draft waits for its user, and goes when the form is blank again', async 
   expect(stored()).toBeNull()
 })
 
-test('whoever writes without a pause loses no more than the last words with the page', async () => {
+test('a draft is also saved while the user types without a pause', async () => {
   const { form, app } = open()
   await vi.advanceTimersByTimeAsync(0)
   for (const letter of 'No penicillin') {
@@ -61,7 +61,7 @@ test('whoever writes without a pause loses no more than the last words with the 
   app.unmount()
 })
 
-test('nothing is written after signing out, also when somebody else signs in', async () => {
+test('nothing is written after signing out, also when another user signs in', async () => {
   const { form, app } = open()
   await vi.advanceTimersByTimeAsync(0)
   form.subject = 'Chest pain'
@@ -74,7 +74,7 @@ test('nothing is written after signing out, also when somebody else signs in', a
   expect(stored()).toBeNull()
 })
 
-test('what is written here stays when another tab has sent its own', async () => {
+test("the user's input stays when another tab has sent its draft", async () => {
   const { form, app } = open()
   await vi.advanceTimersByTimeAsync(0)
   form.subject = 'Chest pain'

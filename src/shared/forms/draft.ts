@@ -8,16 +8,16 @@ import type { FieldPath } from './snapshot'
 import { makeSnapshot } from './snapshot'
 
 /**
- * What somebody is writing waits in the browser, scrambled, until it has been sent. `read` gives nothing when
- * there is nothing to keep; without a key nothing is ever kept. A draft belongs to the user who began it:
- * nothing is written after they have signed out.
+ * Keeps unsent input in the browser's storage, obfuscated, until it has been sent. `read` gives null if there
+ * is nothing to keep; without a key nothing is stored. Nothing is written after the user who began the draft
+ * has signed out.
  */
 export function useDraft<T>(key: string | undefined, read: () => T | null) {
   const store = persist.user
   const isSignedIn = () => persist.user.fullKey('') === store.fullKey('')
   let timer: ReturnType<typeof setTimeout> | undefined
 
-  /** The entry as this page has written or found it: what another page keeps there is not to be removed from here. */
+  /** The entry as this page has last read or written it. A newer entry of another page is not deleted. */
   let known: string | null = null
   const stored = () => (key ? store.obfuscation.getItem<string | null>(key, null, { raw: true }) : null)
 
@@ -27,7 +27,7 @@ export function useDraft<T>(key: string | undefined, read: () => T | null) {
     if (key && stored() === known) store.removeItem(key)
   }
 
-  /** Writes only what was changed here: another page may have sent the text meanwhile. */
+  /** Writes only after a change in this page, because another page may have sent the draft. */
   const save = () => {
     if (!timer) return
     clearTimeout(timer)
@@ -40,7 +40,7 @@ export function useDraft<T>(key: string | undefined, read: () => T | null) {
   }
 
   useWhen('session-ends', save)
-  // A phone that is put away may stop the page for good, and says only that it is hidden.
+  // Saves also when the page is hidden, because phones can stop a hidden page without a further event.
   onMounted(() => {
     window.addEventListener('pagehide', save)
     document.addEventListener('visibilitychange', save)
@@ -57,7 +57,7 @@ export function useDraft<T>(key: string | undefined, read: () => T | null) {
       known = stored()
       return key ? store.obfuscation.getItem<T | null>(key, null) : null
     },
-    /** Also whoever writes without a pause loses no more than the last words when the battery dies. */
+    /** Saves after 500 ms. Further changes do not delay this, so that long typing is saved, too. */
     changed() {
       timer ??= setTimeout(save, 500)
     },
@@ -67,8 +67,9 @@ export function useDraft<T>(key: string | undefined, read: () => T | null) {
 }
 
 /**
- * The changes of a record wait in the browser, too, until they are saved or given up. The tab in which they are made
- * keeps them alone: what is still being written must not go on in another. Gives whether they come from a lost page.
+ * Keeps the unsaved changes of a record in the browser's storage. A lock reserves the draft for one tab, so
+ * that no other tab restores it while the user is still editing. Gives whether the form contains restored
+ * changes.
  */
 export function useChangesDraft<F extends object>(
   key: string,
@@ -88,7 +89,7 @@ export function useChangesDraft<F extends object>(
     draft.changed()
     return new Promise<void>((resolve) => (letGo = resolve))
   }
-  // Pages that came over plain HTTP have no locks.
+  // Locks are only available with HTTPS.
   const claim = () =>
     navigator.locks ? navigator.locks.request(`draft ${key}`, { ifAvailable: true }, hold) : hold(true)
 
@@ -109,7 +110,7 @@ export function useChangesDraft<F extends object>(
   return isResumed
 }
 
-/** "Reset" stands beside the button that sends. */
+/** Asks before the input is discarded, because the button for it is beside the submit button. */
 export const askToDiscard = (root: Root): Promise<boolean> =>
   root.$prompt.yesNo('Discard what you have written?', '', { yesText: 'Discard', destructive: true }).answer
 
@@ -121,7 +122,10 @@ const isRecord = (value: unknown): value is Fields =>
 const isEmpty = (value: unknown) =>
   Array.isArray(value) ? !value.length : typeof value === 'string' ? !value.trim() : !value
 
-/** What is as empty as in the blank form counts as blank: spaces, a box that was ticked and unticked. */
+/**
+ * Replaces empty values by those of the blank form, so that spaces or a cleared checkbox do not count as
+ * input.
+ */
 function tidy(value: unknown, blank: unknown): unknown {
   if (isRecord(value) && isRecord(blank))
     return Object.fromEntries(Object.keys(blank).map((name) => [name, tidy(value[name], blank[name])]))
@@ -129,12 +133,11 @@ function tidy(value: unknown, blank: unknown): unknown {
 }
 
 /**
- * Keeps the draft of a form that creates something, from the first change after the form has opened. It holds
- * the fields that `makeBlank` gives. Lay what `restore` gives over the form before it is first drawn.
+ * Keeps the draft of a form that creates a record, from the first change on. The draft contains the fields
+ * that `makeBlank` gives. Apply the result of `restore` before the first rendering.
  *
- * A form that shows a draft follows it until somebody writes there: what has been sent from another tab, or by an
- * answer that came after its user had left the form and returned, does not wait to be sent again. `begin` lays a
- * draft over the form.
+ * A restored draft that the user has not changed yet follows the stored one: when another tab or a late reply
+ * has removed it, the form is cleared, so that nothing is sent twice. `begin` applies a draft to the form.
  */
 export function useFormDraft<F extends object>(
   key: string | undefined,
@@ -191,7 +194,7 @@ export function useFormDraft<F extends object>(
     onScopeDispose(() => store.off(key, follow))
   }
 
-  /** Other forms of this page hear of it as those of other tabs do. */
+  /** Informs other forms of this page, because the browser sends storage events only to other tabs. */
   function tell() {
     if (!key) return
     isTelling = true
@@ -206,7 +209,7 @@ export function useFormDraft<F extends object>(
       draft.forget()
       tell()
     },
-    /** At once, also when the user has left the form meanwhile. */
+    /** Saves at once, also after the user has left the form. */
     keep() {
       draft.changed()
       draft.save()

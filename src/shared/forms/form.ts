@@ -1,6 +1,6 @@
 import type { Toaster } from '../frame/notifications/toaster'
 
-/** What the form messages read of a field. */
+/** The validation state of a field. */
 export interface FieldState {
   $invalid: boolean
   /** Null until something has been entered. */
@@ -8,7 +8,7 @@ export interface FieldState {
   $rules: Record<string, { $valid: boolean }>
 }
 
-/** The state of one field under rules that are judged already. */
+/** Gives the state of a field from the results of its rules. */
 export const fieldState = ($value: unknown, rules: Record<string, boolean>): FieldState => ({
   $value,
   $invalid: Object.values(rules).includes(false),
@@ -27,7 +27,9 @@ export const isFilled = (value: unknown): boolean =>
 export const isEmail = (value: string | null): boolean =>
   !value?.trim() || /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(value.trim())
 
-/** "is-invalid" for a field that breaks a rule, "is-null" for one that nobody has filled in yet. */
+/**
+ * Gives "is-invalid" for a field that breaks a rule, and "is-null" for one that has not been filled in yet.
+ */
 export function fieldClassName(
   state: Pick<FieldState, '$invalid' | '$value'>,
   force?: unknown,
@@ -40,7 +42,7 @@ export function fieldClassName(
     .join(' ')
 }
 
-/** Gives the listed fields another value where they have exactly the old one. */
+/** Replaces the value of the listed fields if it is exactly `oldValue`. */
 export function setValueIf<F extends object>(
   fields: F,
   value: unknown,
@@ -57,7 +59,10 @@ export function trimValues<F extends object>(fields: F, keys: (keyof F)[]): void
   }
 }
 
-/** Whether a form may be sent. Otherwise the listed fields that nobody has filled in show as wrong now, too. */
+/**
+ * Whether the form can be sent. Otherwise the listed fields that have not been filled in are also shown as
+ * invalid.
+ */
 export function passesRules<F extends object>(
   root: { $toaster: Toaster },
   rules: { $invalid: boolean },
@@ -70,12 +75,12 @@ export function passesRules<F extends object>(
   return false
 }
 
-/** Keeps Enter in a field from sending a form that makes what can't be taken back. */
+/** Prevents Enter in a field from sending a form whose result can't be undone. */
 export function holdEnter(event: KeyboardEvent): void {
   if ((event.target as Element).matches('input, select')) event.preventDefault()
 }
 
-/** Enter that is still held was pressed for the form before, and does not send this one. */
+/** Prevents a held Enter key from sending the form, because the key was pressed for the previous one. */
 export function holdRepeatedEnter(event: KeyboardEvent): void {
   if (event.key === 'Enter' && event.repeat) holdEnter(event)
 }

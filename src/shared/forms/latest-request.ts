@@ -1,12 +1,12 @@
 import { onScopeDispose, ref } from 'vue'
 import { wait } from '@/core/wait'
 
-/** For what is asked again while an answer is still on its way: only the latest request counts. */
+/** Runs requests of which only the latest one counts, for example while the user types a search. */
 export function useLatestRequest() {
-  /** From the call of `run` until the answer, also during the delay. */
+  /** True from the call of `run` until the reply, also during the delay. */
   const isRunning = ref(false)
   let latest = 0
-  /** What was sent and not answered yet, by what it asks for. */
+  /** Requests without a reply yet, by their keys. */
   const onTheirWay = new Map<string, Promise<unknown>>()
 
   function cancel() {
@@ -24,8 +24,8 @@ export function useLatestRequest() {
   }
 
   /**
-   * Sends after the delay (ms). Gives nothing when another request or the end of the screen came first.
-   * What has a key is not sent again while its answer is on its way.
+   * Sends the request after the delay (ms). Gives undefined if a newer request was made or the component was
+   * removed. While a request with the same key is under way, it uses that one's reply.
    */
   async function run<T>(send: () => Promise<T>, delay = 0, key?: string): Promise<T | undefined> {
     const asked = ++latest

@@ -5,12 +5,15 @@ import { useSubmit } from './submit'
 
 interface Leaving {
   list: '/teams' | '/orgs'
-  /** Loads what the user belongs to. */
+  /** Loads the user's teams or organisations. */
   refresh(): Promise<unknown>
   isIn(uid: string): boolean
 }
 
-/** Leaves a team or an organisation, and its pages for the list. Gives whether the user has left. */
+/**
+ * Gives a function that leaves a team or an organisation, and then opens the list if one of its pages is
+ * open. It resolves to whether the user has left.
+ */
 export function useLeaving({ list, refresh, isIn }: Leaving) {
   const root = useRoot()
   const { submit } = useSubmit(undefined, { ofPage: true, inParallel: true })
@@ -21,7 +24,8 @@ export function useLeaving({ list, refresh, isIn }: Leaving) {
       (step) => answerOrRecord(step, leave(), refresh, () => !isIn(uid)),
       () => {
         hasLeft = true
-        // The news of it may have led to another page of the same before the answer came.
+        // The path can have changed, because a push of the server can open another page of the team before
+        // the reply.
         if (root.$route.path.startsWith(`${list}/${uid}`)) void root.$router.push(list)
       },
     )

@@ -2,7 +2,10 @@ import type { Envelope } from '@/core/protocol'
 import { isLostReply } from '@/core/socket/messages'
 import type { Stay } from './stay'
 
-/** After a lost answer the record, once it is up to date, tells whether the command was done all the same. */
+/**
+ * Gives the reply to a command. If the reply was lost, reloads the record to check whether the command
+ * succeeded.
+ */
 export async function answerOrRecord(
   step: Stay['step'],
   answer: Promise<Envelope>,

@@ -26,7 +26,7 @@ it.each([
   expect(written(mergeLists(list(before), list(mine), list(theirs), isSame))).toEqual(merged.split(' '))
 })
 
-it('a field that one of them has emptied is gone', () => {
+it('a field that one side has removed is removed', () => {
   const [ask, plain] = [[{ id: 'a', ask: true }], [{ id: 'a' }]]
   expect(mergeLists(ask, plain, ask, isSame)).toEqual(plain)
   expect(mergeLists(ask, ask, plain, isSame)).toEqual(plain)

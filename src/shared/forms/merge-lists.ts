@@ -2,7 +2,7 @@ import { anyDifference } from '@/core/plain'
 
 type IsSame<T> = (one: T, other: T) => boolean
 
-/** Their entry with what I have changed since `before`; a field that I have emptied may be missing from mine. */
+/** Gives their entry with my changes since `before`, including fields that I have removed. */
 function withChanges<T extends object>(their: T, my: T, before: Partial<T> = {}): T {
   const merged = { ...their }
   for (const name of Object.keys({ ...before, ...my }) as (keyof T)[]) {
@@ -13,14 +13,14 @@ function withChanges<T extends object>(their: T, my: T, before: Partial<T> = {})
   return merged
 }
 
-/** Whether the entries that stayed have another order than before. */
+/** Whether the remaining entries have been reordered. */
 function isReordered<T>(before: T[], now: T[], isSame: IsSame<T>): boolean {
   const has = (list: T[]) => (entry: T) => list.some((other) => isSame(entry, other))
   const stayed = now.filter(has(before))
   return before.filter(has(now)).some((entry, place) => !isSame(entry, stayed[place]!))
 }
 
-/** Each new entry of `others` comes behind the one that it follows there. */
+/** Adds the new entries of `others`, each after the one that precedes it there. */
 function withNew<T>(list: T[], others: T[], isSame: IsSame<T>): T[] {
   const all = [...list]
   others.forEach((entry, place) => {
@@ -33,8 +33,8 @@ function withNew<T>(list: T[], others: T[], isSame: IsSame<T>): T[] {
 }
 
 /**
- * Two people have changed the same list: what either added, changed, moved or removed since `before` holds.
- * Where both changed the same field, mine does; what one removed and the other changed stays.
+ * Merges two versions of a list that have both changed since `before`. If both have changed the same field,
+ * `mine` wins. An entry that one side has removed and the other has changed stays.
  */
 export function mergeLists<T extends object>(before: T[], mine: T[], theirs: T[], isSame: IsSame<T>): T[] {
   const find = (list: T[], entry: T) => list.find((other) => isSame(entry, other))

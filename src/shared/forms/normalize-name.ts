@@ -1,6 +1,9 @@
 import type { FieldState } from './form'
 
-/** Tidies a name that was typed: names have letters of every language, digits, blanks, apostrophes and hyphens. */
+/**
+ * Normalises a name: allows only letters of all languages, digits, spaces, apostrophes and hyphens, and
+ * capitalises the first letter.
+ */
 export function normalizeName(field?: Pick<FieldState, '$value'>): void {
   if (typeof field?.$value !== 'string') return
   const name = field.$value
@@ -12,7 +15,7 @@ export function normalizeName(field?: Pick<FieldState, '$value'>): void {
   field.$value = first.toUpperCase() + name.slice(first.length)
 }
 
-/** Tidies a name in a form. */
+/** Normalises a name in a form. */
 export function tidyName<Name extends string>(form: Record<Name, string | null>, name: Name): void {
   const field = { $value: form[name] }
   normalizeName(field)

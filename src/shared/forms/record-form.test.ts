@@ -25,7 +25,7 @@ async function editArrived() {
   return opened
 }
 
-test('untouched fields follow the record, touched ones stay, and a save tells them apart', async () => {
+test('unchanged fields follow the record, changed ones stay, and a save distinguishes them', async () => {
   const { record, form, isDirty, save } = edit()
   expect(form).toEqual(blank)
   record.name = 'ICU'
@@ -48,7 +48,7 @@ test('untouched fields follow the record, touched ones stay, and a save tells th
   })
 })
 
-test.each(['before', 'after'])('the server tells of a save %s it answers', async (order) => {
+test.each(['before', 'after'])('the record is updated %s the reply to a save', async (order) => {
   const { record, form, isDirty, save } = await editArrived()
   const push = () => Object.assign(record, { name: 'Trimmed' })
   form.name = ' Trimmed'
@@ -69,7 +69,7 @@ test.each(['before', 'after'])('the server tells of a save %s it answers', async
   expect(isDirty.value).toBe(true)
 })
 
-test('what was refused stays a change until it is given up', async () => {
+test('rejected changes stay until they are reset', async () => {
   const { form, isDirty, save, reset } = await editArrived()
   form.name = 'Other'
   await save(async () => undefined)
@@ -78,7 +78,7 @@ test('what was refused stays a change until it is given up', async () => {
   expect([form.name, isDirty.value]).toEqual(['ICU', false])
 })
 
-test('a text that was changed elsewhere meanwhile is news, until the record says the same', async () => {
+test('`news` gives a text that was changed elsewhere, until record and form are equal', async () => {
   const { record, form, isDirty, news } = await editArrived()
   record.about = 'Ward 8'
   await nextTick()
@@ -93,7 +93,7 @@ test('a text that was changed elsewhere meanwhile is news, until the record says
   expect([news('about'), isDirty.value]).toEqual([undefined, false])
 })
 
-test('fields that only make sense together are touched together', async () => {
+test('fields that belong together count as changed together', async () => {
   const record = reactive({ isOn: true, text: 'Ring 777' })
   const { form } = effectScope().run(() =>
     useRecordForm({ isOn: false, text: '' }, () => record, undefined, {}, [['isOn', 'text']]),
@@ -104,7 +104,7 @@ test('fields that only make sense together are touched together', async () => {
   expect(form).toEqual({ isOn: true, text: 'Ring 000' })
 })
 
-test('what a lost try has made of the record is no news', async () => {
+test('`news` ignores changes that come from an own save whose reply was lost', async () => {
   const { record, form, news, save } = await editArrived()
   form.about = '50 mg'
   form.tags.push('50')

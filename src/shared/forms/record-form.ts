@@ -4,26 +4,27 @@ import type { Envelope } from '@/core/protocol/envelope'
 import type { FieldPath } from './snapshot'
 import { makeSnapshot } from './snapshot'
 
-/** Joins what the form and the record have made of a list since `before`. */
+/** Merges the changes of the form and the record since `before`, by field. */
 export type Merge<F> = {
   [Field in keyof F]?: (before: F[Field], mine: F[Field], theirs: F[Field]) => F[Field]
 }
 
-/** Changed fields, and how they stood before. */
+/** Changed fields with their previous and current values. */
 export interface Changes<F> {
   before: Partial<F>
   mine: Partial<F>
 }
 
-/** The server may trim a text, and keep nothing of an empty one. */
+/** Normalises a text as the server does, which can trim it and store null for an empty one. */
 const asKept = (value: unknown) => (typeof value === 'string' ? value.trim() : value) || null
 
 /**
- * The fields of a form, as its own copy of a record. Untouched fields follow the record; a touched one stays as it is
- * and replaces what the record has got since. Only lists with a `merge` take that in when they are saved.
+ * Manages the fields of a form as a copy of a record. Unchanged fields follow the record. Changed fields keep
+ * the user's value, which overwrites newer values of the record when it is saved, unless the field has a
+ * `merge` function.
  *
- * `read` gives the fields as the record has them, or nothing while it has not arrived. Keys like "profession.id" say by
- * what a field is compared. Fields that only make sense together are touched together.
+ * `read` gives the fields of the record, or null while it is loading. Keys like "profession.id" define by
+ * which property a field is compared. Fields in one group of `together` count as changed together.
  */
 export function useRecordForm<F extends object>(
   blank: F,
@@ -36,16 +37,16 @@ export function useRecordForm<F extends object>(
   const isSame = (one: F, other: F, key: FieldPath<F>) => makeSnapshot(one, [key]).equal(other)
 
   const form = reactive(deepToRaw(blank)) as F
-  /** What the form is compared with: the record, or what has just been saved. */
+  /** The values with which the form is compared: the record, or what was last saved. */
   const snapshot = shallowRef(makeSnapshot(form, keys))
   const isDirty = computed(() => !snapshot.value.equal(form))
   let isSaving = false
-  /** The record when the form last looked: after a save it may still be the old one. */
+  /** The record at the last update, because it can still be the old one after a save. */
   let seen = deepToRaw(blank)
-  /** The server may have taken it, although it did not say so: then it is no news. */
+  /** The last sent values without a confirmation. The server may have saved them, so `news` ignores them. */
   let unheard: F | undefined
 
-  /** What the record does not have stays blank. */
+  /** Gives the current record, with blank values for missing fields. */
   function present(): F | undefined {
     const record = read()
     if (!record) return undefined
@@ -74,7 +75,7 @@ export function useRecordForm<F extends object>(
   }
   watch(read, follow, { deep: true, immediate: true })
 
-  /** What the record has got in a touched field since the form took it over, unless it comes from this form. */
+  /** Gives the new value of a changed field if the record was changed elsewhere in the meantime. */
   function news<K extends keyof F & string>(field: K): F[K] | undefined {
     const now = present()
     const isKnown = (one?: F) => !!one && asKept(one[field]) === asKept(now?.[field])
@@ -85,7 +86,7 @@ export function useRecordForm<F extends object>(
   const pick = (from: F, fields: (keyof F)[]) =>
     Object.fromEntries(fields.map((field) => [field, from[field]])) as Partial<F>
 
-  /** Sends the form, or its changes alone. */
+  /** Saves the form. `send` gets all fields and the changed ones. */
   async function save<R extends Envelope | boolean | undefined>(
     send: (fields: F, changes: Partial<F>) => Promise<R>,
   ): Promise<R> {
@@ -109,13 +110,13 @@ export function useRecordForm<F extends object>(
     }
   }
 
-  /** What a lost page leaves to the next one. */
+  /** Gives the unsaved changes for a draft. */
   function unsaved(): Changes<F> {
     const fields = touched()
     return { before: pick(snapshot.value.original, fields), mine: pick(form, fields) }
   }
 
-  /** Goes on as if the form had been open all the time. */
+  /** Restores unsaved changes from a draft. */
   function resume({ before, mine }: Changes<F>) {
     seen = { ...seen, ...before }
     snapshot.value = makeSnapshot({ ...snapshot.value.original, ...before }, keys)
@@ -123,7 +124,7 @@ export function useRecordForm<F extends object>(
     follow()
   }
 
-  /** Gives up what was changed. */
+  /** Discards the changes. */
   function reset() {
     seen = present() ?? deepToRaw(blank)
     Object.assign(form, deepToRaw(seen))

@@ -1,12 +1,12 @@
 import { nextTick, ref } from 'vue'
 
 /**
- * Lets people put rows in another order: by dragging a grip, or with the arrow keys on it. Give each row
- * `data-place` with its position, and bind `grip(position)` to its grip.
+ * Lets the user reorder rows by dragging a grip, or with the arrow keys on it. Each row needs `data-place`
+ * with its position, and its grip needs the attributes of `grip(position)`.
  */
 export function useReorder(move: (from: number, to: number) => void) {
   const dragged = ref<number | null>(null)
-  /** Where the dragged row would land. */
+  /** Position to which the dragged row would move. */
   const target = ref<number | null>(null)
 
   const rowOf = (element: Element | null) => element?.closest<HTMLElement>('[data-place]')
@@ -52,7 +52,7 @@ export function useReorder(move: (from: number, to: number) => void) {
   return { dragged, target, grip }
 }
 
-/** Ignores a place that does not exist. */
+/** Moves an item; does nothing if the new position does not exist. */
 export function moveItem(list: unknown[], from: number, to: number): void {
   if (to >= 0 && to < list.length) list.splice(to, 0, ...list.splice(from, 1))
 }

@@ -1,4 +1,4 @@
-/** What `RowsEditor` gives each of its rows to bind. */
+/** Attributes and handlers that `RowsEditor` gives to each row. */
 export interface RowTools {
   class: object
   'data-place': number

@@ -37,7 +37,7 @@ test.each([
   ['an unchanged form', away, { isDirty: false }],
   ['a tab of the same form', { ...icu, params: { team_uid: 'icu', tab: 'guests' } }, {}],
   ['somebody who has been signed out', away, { token: '' }],
-])('%s is not asked about', (_, to, state) => {
+])('there is no question for %s', (_, to, state) => {
   expect(leave(to, state).answer).toBe(true)
 })
 
@@ -59,7 +59,7 @@ test.each<[string, { after: number; isSaved: boolean } | undefined, string | und
   ['a success', { after: 3000, isSaved: true }, undefined],
   ['a refusal', { after: 3000, isSaved: false }, 'Do you want'],
   ['none in time', undefined, 'The server has not answered'],
-])('a save on its way is waited for: %s', async (_, reply, question) => {
+])('the question waits for the reply to a save: %s', async (_, reply, question) => {
   vi.useFakeTimers()
   const { answer, form } = leave(away, { isSending: true })
   const asked = () => document.querySelector('[role=alertdialog]')?.textContent

@@ -7,24 +7,24 @@ import { wait } from '@/core/wait'
 import { useUnsavedWork } from './unsaved-work'
 import { customBeforeRouteLeave } from './route-leave'
 
-/** The tabs of one form are pages of their own. */
+/** Whether both routes belong to the same form, whose tabs have routes of their own. */
 const isSamePage = (to: RouteLocationNormalized, from: RouteLocationNormalized) =>
   to.matched.at(-1) === from.matched.at(-1) &&
   !anyDifference({ ...to.params, tab: null }, { ...from.params, tab: null })
 
-/** Whoever has pressed "Save" is asked nothing before this has passed without an answer (ms). */
+/** How long the question waits for the reply to a save (ms). */
 const patience = 5000
 
 /**
- * Asks before another page takes the place of a form with changes. Gives the question, for whatever else closes
- * the form: it tells whether the form may go.
+ * Asks before the user leaves a form with unsaved changes. Gives a function that asks the same when the form
+ * is closed in another way; it resolves to whether the form may close.
  */
 export function useSaveQuestion(
   form: {
     isDirty: Ref<boolean>
-    /** Whether the changes are saved; otherwise the page stays. */
+    /** Saves the changes. Gives whether this succeeded; otherwise the page stays open. */
     save(): Promise<boolean>
-    /** Whether a save is on its way: its answer says whether there is anything to ask. */
+    /** A save is under way. The question waits for its reply, which can make it unnecessary. */
     sending?: Readonly<Ref<boolean>>
     reset(): void
     /** Title and text of the question. */
@@ -55,7 +55,7 @@ export function useSaveQuestion(
           form.reset()
           leave(true)
         })
-        // Whoever dismisses the question gives it up, not the changes.
+        // Dismissing the question keeps the form open with its changes.
         .answer.then((isYes) => isYes || leave(!hasChanges()))
     })
   }

@@ -4,14 +4,14 @@ import { isSame } from '@/core/plain'
 export type FieldPath<F> = (keyof F & string) | `${keyof F & string}.${string}`
 
 export interface Snapshot<F extends object> {
-  /** The fields as they were. */
+  /** The copied fields. */
   original: F
   equal(other: object): boolean
 }
 
 /**
- * Keeps how the fields of a form stand. Of a field whose subfield is named, only that one counts,
- * where there is one.
+ * Copies the fields of a form to compare them later. For a key like "profession.id", only this property is
+ * compared if both values have it.
  */
 export function makeSnapshot<F extends object>(source: F, keys?: readonly FieldPath<F>[]): Snapshot<F> {
   const paths = (keys ?? Object.keys(source)).map((key) => key.split('.'))

@@ -3,24 +3,29 @@ import { destinationOf } from '@/core/destination'
 import type { Root } from '@/core/root'
 import { useRoot } from '@/core/root'
 
-/** Somebody else uses the page by now, and nothing may go out in their name. */
+/** Thrown when the user has changed, so that no further requests are sent in the name of the new one. */
 class UserHasChanged extends Error {}
 
-/** What an answer that comes late has to respect: who asked for it, and where they were. */
+/**
+ * Tells whether the user who sent a request is still signed in and on the same page when the reply arrives.
+ */
 export interface Stay {
-  /** Nobody else has signed in, and nobody has signed out. */
+  /** The same user is still signed in. */
   isSameUser(): boolean
   isHere(): boolean
-  /** Waits for one of several steps. The next ones are not taken once the user has changed. */
+  /**
+   * Waits for one of several requests. Throws an error if the user has changed, so that the next ones are not
+   * sent.
+   */
   step<T>(answer: Promise<T>): Promise<T>
 }
 
 export const isUserChange = (failure: unknown): boolean => failure instanceof UserHasChanged
 
-/** For what outlives all screens. */
+/** Begins a stay that does not depend on a component. */
 export function beginStay(root: Root, isOpen = () => true, { user_uid } = root.userObj): Stay {
   const path = destinationOf(root)
-  // Whoever signs in is still the one who asked.
+  // Signing in does not count as a change of the user.
   const isSameUser = () => !user_uid || root.userObj.user_uid === user_uid
   return {
     isSameUser,
@@ -34,9 +39,9 @@ export function beginStay(root: Root, isOpen = () => true, { user_uid } = root.u
 }
 
 /**
- * Begins a stay at each call: it ends when the user chooses another page, or when the component goes, for example
- * with its dialog. `ofPage` is for commands that may take away the record on the screen, and the component with it;
- * `ofAnybody` for those that go out in nobody's name.
+ * Gives a function that begins a stay. It ends when the user opens another page or the component is removed,
+ * for example with its dialog. `ofPage` ignores the removal, for commands that can delete the record on the
+ * screen. `ofAnybody` ignores a change of the user, for commands that do not depend on the user.
  */
 export function useStay({ ofPage = false, ofAnybody = false } = {}): () => Stay {
   const root = useRoot()

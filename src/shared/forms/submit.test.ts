@@ -16,7 +16,7 @@ afterEach(() => void vi.useRealTimers())
 
 const late = () => new Promise((resolve) => setTimeout(resolve, 12_000))
 
-/** A form, and how a server answers it that takes longer than the page's loader is shown. */
+/** Mounts a form. The server answers so late that the page's loader would be shown. */
 function form(key: string | undefined, answer?: Envelope) {
   let form!: ReturnType<typeof useSubmit>
   const Form = {
@@ -40,7 +40,7 @@ test.each<[string, Envelope | undefined, boolean]>([
   ['a refusal', { error: 'No' }, false],
   ['field errors alone', { errors: { name: 'Too long' } }, false],
   ['a lost reply', undefined, false],
-])('%s: nothing is sent twice, and button, toast and answer tell the truth', async (_, answer, isDone) => {
+])('%s: nothing is sent twice, and button, toast and result are correct', async (_, answer, isDone) => {
   for (const key of ['profile-edit', undefined]) {
     const { form: sent, root, element, toast, send } = form(key, answer)
     const submit = () => sent.submit(() => root.wsApi('resend-email-confirmation'))
@@ -70,7 +70,7 @@ test.each<[string, (root: MainRoot) => Promise<Outcome>, number]>([
 })
 
 test.each([undefined, 'ask'])(
-  'what follows a success is sent, and is under way until its own end',
+  'a command that follows a success is sent, and `sending` stays true until its reply',
   async (key) => {
     const { form: sent, root, send } = form(key, { message: 'Saved' })
     const submit = (done?: () => void) => sent.submit(() => root.wsApi('resend-email-confirmation'), done)
@@ -95,7 +95,7 @@ test.each<[string, Partial<Record<'path' | 'heading' | 'user_uid' | 'open', stri
     routes: [{ path: '/:any*', component: {} }],
   })
   followDestination($router)
-  // Its screen takes long to load.
+  // Simulates a page that loads slowly.
   $router.beforeEach(() => new Promise(() => {}))
   const members = {
     $router,
@@ -122,7 +122,7 @@ test.each<[string, Partial<Record<'path' | 'heading' | 'user_uid' | 'open', stri
   expect(members.$toaster.response).not.toHaveBeenCalled()
 })
 
-test('an answer that comes after its user has gone is no news for the next one', async () => {
+test('a reply is not shown after another user has signed in', async () => {
   const { root, toast } = form(undefined)
   Object.assign(root, { userObj: { user_uid: 'amelia' } })
   const answer = root.wsApi('resend-email-confirmation')

@@ -5,29 +5,35 @@ import { processHtmlTags } from '@/core/text'
 import type { Stay } from './stay'
 import { isUserChange, useStay } from './stay'
 
-/** What a command gives back: the server's answer, or whether it was done; then the user knows the reason already. */
+/**
+ * The result of a command: the server's reply, or whether it succeeded. After false, the user has already
+ * seen the reason.
+ */
 export type Outcome = Envelope | boolean
 
-/** Says whom or what a refusal is about. */
+/** Adds the name of the record to an error. */
 export const naming = (name: string | null | undefined, reply: Envelope): Envelope =>
   name && reply.error ? { error: `${processHtmlTags(name)}: ${reply.error}` } : reply
 
-/** Whoever has gone on believes that it is done. */
+/**
+ * Shows an error until the user closes it, because a user who has left the page assumes that the command
+ * succeeded.
+ */
 const untilRead = { duration: null, keepAlive: true }
 
 interface SubmitOptions {
-  /** See `useStay`, also for the next. */
+  /** For `ofPage` and `ofAnybody` see `useStay`. */
   ofPage?: boolean
   ofAnybody?: boolean
-  /** Names the record to whoever has gone on to another one when a refusal comes. */
+  /** Gives the name of the record, which is added to errors after the user has left the page. */
   about?: () => string | null | undefined
-  /** Each command is about something else, and waits for none. */
+  /** Commands do not wait for each other, because each is about something else. */
   inParallel?: boolean
 }
 
 /**
- * Sends the commands of a form or of a group of buttons, once at a time, and tells the user about a refusal.
- * With a key, the page's loader covers what takes long, and other screens with the same key wait too.
+ * Sends the commands of a form or of a group of buttons, one at a time, and shows errors. With a key, the
+ * page's loader is shown during long requests, and other screens with the same key wait, too.
  */
 export function useSubmit(key?: string, { about, inParallel, ...options }: SubmitOptions = {}) {
   const root = useRoot()
@@ -36,7 +42,7 @@ export function useSubmit(key?: string, { about, inParallel, ...options }: Submi
   const sending = computed(() => (key ? root.isLoading(key) : isSending.value))
   const failed = ref(false)
   let lastTry: Promise<unknown> | undefined
-  /** Field name to message, for `ServerError`. */
+  /** Messages by field name, for `ServerError`. */
   const errors = ref<Record<string, unknown>>({})
 
   function setSending(on: boolean) {
@@ -45,11 +51,13 @@ export function useSubmit(key?: string, { about, inParallel, ...options }: Submi
   }
 
   /**
-   * Gives the answer of a success to whoever is still there: what follows may open, close or lead elsewhere.
-   * Otherwise the user has been told, and the screen stays as it is. What must follow a success in any case,
-   * such as forgetting a draft, belongs into `done`, which may send what comes next. A command of several requests
-   * waits for each with `step`. While one is on its way another press sends nothing, and gives nothing once that is
-   * answered: different commands that can be pressed meanwhile need `inParallel`, or a submission each.
+   * Sends a command. Gives the reply if the command has succeeded and the user is still on the page, so that
+   * the caller can open or close something. `done` is also called if the user has left the page, for example
+   * to delete a draft; it can send another command. A command with several requests passes each of them to
+   * `step`.
+   *
+   * While a command is under way, further calls send nothing, wait for its end and give undefined. Different
+   * commands that can be used at the same time need `inParallel`, or a `useSubmit` each.
    */
   async function submit<R extends Outcome>(
     send: (step: Stay['step']) => Promise<R>,
@@ -66,7 +74,7 @@ export function useSubmit(key?: string, { about, inParallel, ...options }: Submi
     done?: (reply: R) => unknown,
   ): Promise<R | undefined> {
     const stay = begin()
-    // A record that was taken away has no name any more.
+    // Reads the name before sending, because a removed record has none.
     const name = about?.()
     let isUnderWay = true
     function end() {

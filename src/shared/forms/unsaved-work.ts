@@ -4,17 +4,20 @@ import { hasKeptFiles } from '../files/upload/kept-files'
 
 const questions = new Set<() => unknown>()
 
-/** For as long as `hasWork` says so, no new release takes the page away from whoever works there. */
+/** Prevents the reload for a new release while `hasWork` gives true. */
 export function useUnsavedWork(hasWork: () => unknown): void {
   questions.add(hasWork)
   onScopeDispose(() => questions.delete(hasWork))
 }
 
-/** Somebody is in a call, or has made something that a reload would destroy. Texts in composers and new records are kept as drafts. */
+/**
+ * Whether a reload would end a call or destroy unsaved work. Texts in composers and new records are kept as
+ * drafts.
+ */
 export const isAtWork = (): boolean =>
   !!window.callLink?.startedCall || hasKeptFiles() || [...questions].some((hasWork) => hasWork())
 
-/** Whoever reloads the page by a button hears first what that takes from them. */
+/** Asks for confirmation before a reload that would destroy unsaved work. */
 export const mayReload = async ({ $prompt }: Root): Promise<boolean> =>
   !isAtWork() ||
   $prompt.yesNo('Reload now?', 'What you have not saved will be lost.', {

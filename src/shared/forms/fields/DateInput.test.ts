@@ -7,7 +7,7 @@ import DateInput from './DateInput.vue'
 const { setRegion } = useI18nActions({ host: 'http://localhost:6001', buildInfo: {} } as never)
 afterEach(() => setRegion('AU'))
 
-/** The owner keeps what the field reports, as a form does. */
+/** Mounts the field with a parent that stores the emitted value. */
 function setUp(given: object = {}) {
   const { props, element } = mount(DateInput, {
     modelValue: null as string | null,
@@ -22,7 +22,7 @@ function setUp(given: object = {}) {
     field.dispatchEvent(event)
     if (event.defaultPrevented || key === 'Backspace') return nextTick()
     if (key === 'Tab') return (field.nextElementSibling as HTMLElement | null)?.focus()
-    // What is selected gives way.
+    // Replaces the selected text.
     field.setRangeText(key, field.selectionStart!, field.selectionEnd!, 'end')
     field.dispatchEvent(new InputEvent('input', { inputType: 'insertText' }))
     await nextTick()
@@ -71,7 +71,7 @@ test.each<[keys: string, given: object, date: string]>([
   expect(await setUp(given).type(keys)).toBe(date)
 })
 
-test('a short year is judged anew when the day is corrected', async () => {
+test('the century of a short year is updated when the day is corrected', async () => {
   vi.useFakeTimers({ now: new Date(2026, 11, 24), toFake: ['Date'] })
   const { type, props, element } = setUp({ time: 'past' })
   expect(await type('201226')).toBe('2026-12-20')
@@ -87,7 +87,7 @@ test('a short year is judged anew when the day is corrected', async () => {
   }
 })
 
-test('a date is corrected by typing another one over it, also where its month is too short for the new day', async () => {
+test('a date can be typed over, also if its month is too short for the new day', async () => {
   const { type, props, element } = setUp({ modelValue: '1947-06-12' })
   expect(await type('31071950')).toBe('1950-07-31')
   expect(await type('31021950')).toBe('Incomplete')

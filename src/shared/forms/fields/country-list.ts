@@ -1,6 +1,6 @@
 import { countries } from 'countries-list'
 
-/** Loaded with the first field that needs it. */
+/** A country that can be selected. */
 export interface Country {
   /** ISO 3166-1 alpha-2 code. */
   value: string
@@ -10,16 +10,16 @@ export interface Country {
   emoji: string
   /** Its international calling codes. */
   phone: number[]
-  /** Its phone numbers can't be told by one calling code. */
+  /** The country has several calling codes or no phone numbers. */
   phoneIgnore: boolean
 }
 
-/** Nobody has a phone number of these. */
+/** Countries without phone numbers. */
 const phoneIgnore = ['AQ']
 
 const regionalIndicatorA = 0x1f1e6
 
-/** Two letters of a special kind make a flag. */
+/** Gives the flag of a country, which consists of two regional indicator symbols. */
 const flagOf = (code: string): string =>
   /^[A-Z]{2}$/.test(code)
     ? String.fromCodePoint(...[...code].map((letter) => regionalIndicatorA + letter.charCodeAt(0) - 65))
@@ -35,5 +35,5 @@ export const countryList: readonly Country[] = Object.entries(countries)
   }))
   .sort((one, other) => one.text.localeCompare(other.text))
 
-/** Browsers fill in what they take for an address; the invisible marks keep them from it. */
+/** Adds invisible characters to the word "country", because browsers would fill in the user's own address. */
 export const parseCountryString = (text: string): string => text.replace('ountr', 'ou\u200cnt\u200cr')

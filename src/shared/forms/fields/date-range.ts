@@ -2,11 +2,11 @@ import { subYears } from 'date-fns'
 import { formatCompactDate, formatDateForInput } from '@/core/dates'
 import type { DateEnd, IdentifierOptions } from '@/core/records/identifiers'
 
-/** Between which days a date has to lie, as "yyyy-MM-dd"; an open end is empty. */
+/** The first and last allowed days as "yyyy-MM-dd"; an open end is empty. */
 export interface DateRange {
   from: string
   to: string
-  /** Tells people about it. */
+  /** Describes the range to the user. */
   message: string
 }
 
@@ -37,7 +37,7 @@ function readAgeRange(ends: DateEnd[]): DateRange | undefined {
   return { from, to, message: `${messageOf(from, to)} (Age ${ages})` }
 }
 
-/** Nothing for a range that says nothing, or that no date could meet. */
+/** Reads a range of dates or ages. Gives undefined if it is empty or invalid. */
 export function readDateRange(
   range: IdentifierOptions['range'],
   rangeType?: string | null,
@@ -49,6 +49,6 @@ export function readDateRange(
   return { from, to, message: messageOf(from, to) }
 }
 
-/** The date is written "yyyy-MM-dd". */
+/** Whether a date, given as "yyyy-MM-dd", is in the range. */
 export const isInRange = (date: string, { from, to }: DateRange): boolean =>
   date >= from && (!to || date <= to)

@@ -6,13 +6,13 @@ export interface Days {
   to: string
 }
 
-/** From the first moment of a day to the last one of another, in epoch milliseconds; an open end is null. */
+/** The start of the first day and the end of the last one, in epoch milliseconds; an open end is null. */
 export interface DayRange {
   startDate: number | null
   endDate: number | null
 }
 
-/** By the clock on the user's wall. */
+/** Converts two days in the user's time zone. */
 export const dayRangeOf = ({ from, to }: Days): DayRange => ({
   startDate: from ? parseISO(from).getTime() : null,
   endDate: to ? addDays(parseISO(to), 1).getTime() - 1 : null,

@@ -1,6 +1,6 @@
 import type { FieldState } from '../form'
 
-/** What ties a field to its label and to what is wrong with it. */
+/** Attributes that connect a field with its label and error messages. */
 export interface FieldAttrs {
   id: string
   class: string
@@ -9,12 +9,12 @@ export interface FieldAttrs {
   'aria-invalid': boolean
 }
 
-/** What every field has that brings its own label. */
+/** Common props of fields with their own label. */
 export interface LabelledField {
   label?: string | null
-  /** Only marks the label. */
+  /** Marks the label, but does not validate the field. */
   required?: boolean
-  /** The field's part of the form's rules. */
+  /** The validation state of the field. */
   state?: FieldState
   placeholder?: string
   disabled?: boolean

@@ -11,7 +11,7 @@ test.each<
   ['+64 21 123 4567', undefined, ['NZ', false, true]],
   ['+64 21 123 4567', 'AU', ['NZ', false, false]],
   ['call 0491 570 156', 'AU'],
-])('%s read for %s', (number, country, found) => {
+])('parses %s for the country %s', (number, country, found) => {
   const parsed = zoziParsePhoneNumber(number, country)
   expect(parsed && [parsed.country, parsed.isValidCountry, parsed.isValidMobile]).toEqual(found)
 })

@@ -1,12 +1,12 @@
 import type { CountryCode, PhoneNumber } from 'libphonenumber-js/max'
 import { parsePhoneNumberFromString } from 'libphonenumber-js/max'
 
-/** It knows the numbers of the whole world and weighs as much: load it with `import()` when a number is to be judged. */
+/** A parsed phone number. Load this module with `import()`, because its library is large. */
 export interface ParsedNumber extends Omit<PhoneNumber, 'isValid'> {
   isValid(isSure?: true): boolean
-  /** A number of the country that it was read for. */
+  /** Valid in the country for which it was parsed. */
   isValidCountry: boolean
-  /** Text messages may arrive. */
+  /** Can probably receive text messages. */
   isValidMobile: boolean
 }
 
@@ -17,7 +17,7 @@ interface Options {
 
 const mobileTypes = ['MOBILE', 'FIXED_LINE_OR_MOBILE', undefined]
 
-/** Reads a number as somebody typed it. Without a country and a leading "+" it is an Australian one. */
+/** Parses a phone number. Without a country and a leading "+", the number counts as Australian. */
 export function zoziParsePhoneNumber(
   number: string,
   country?: string | Options | null,

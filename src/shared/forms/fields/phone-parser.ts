@@ -4,7 +4,9 @@ import type { Identifier } from '@/core/records/identifiers'
 import type { ValueChecks } from '../../identifiers/identifier-errors'
 import { identifierBase } from '../../identifiers/identifiers'
 
-/** What judges phone numbers is heavy, and loaded where there are some. */
+/**
+ * Loads the parser for phone numbers only if one of the identifiers needs it, because its library is large.
+ */
 export function usePhoneParser(identifiers: () => Identifier[]) {
   const parse = shallowRef<ValueChecks['parse']>()
 

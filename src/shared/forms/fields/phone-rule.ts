@@ -1,4 +1,7 @@
-/** A form rule: empty, at least eight digits with blanks among them, or at least nine written as people do. */
+/**
+ * A form rule: empty, at least eight digits or spaces in a row, or at least nine digits with common
+ * separators.
+ */
 export const phone = (value: unknown): boolean =>
   value === null ||
   value === undefined ||

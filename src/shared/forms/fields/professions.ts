@@ -2,16 +2,16 @@ import type { Envelope } from '@/core/protocol/envelope'
 import type { ProfessionEntry } from '@/core/records/own-user'
 import type { Root } from '@/core/root'
 
-/** Which of the two lists a field offers. */
+/** The lists that a field offers. */
 export interface WorkLists {
   profession?: boolean
   specialty?: boolean
 }
 
-/** A choice of one list. Its id is missing when the label stands in the other list only. */
+/** A selected entry of one list. Its id is null if only the other list contains the label. */
 export type ChosenWork = Omit<ProfessionEntry, 'id'> & { id: string | null }
 
-/** What somebody does; merged from both lists it has two ids. */
+/** A profession or specialty; has both ids if both lists contain it. */
 export interface WorkRow {
   label: string
   profession_id: string | null
@@ -30,7 +30,7 @@ const makeRow =
     icon: isProfession ? 'icon-user' : 'icon-star',
   })
 
-/** A label that stands in both lists is one row. */
+/** Merges the entries with the same label. */
 function merged(rows: WorkRow[]): WorkRow[] {
   const byLabel = new Map<string, WorkRow>()
   for (const row of rows) {
@@ -42,7 +42,7 @@ function merged(rows: WorkRow[]): WorkRow[] {
   return [...byLabel.values()]
 }
 
-/** Searches the lists together; when one fails, there is no result. */
+/** Searches the lists. Gives an error if one of them fails. */
 export async function findWork(
   root: Root,
   searchText: string,

@@ -14,7 +14,7 @@ afterEach(() => void vi.useRealTimers())
 const refusal = { error: 'The list is not there' }
 const suburb = (name: string) => ({ id: name, suburb: name, postcode: '2065' })
 
-/** A field whose list answers when the test says so. */
+/** Mounts a field whose requests are answered by the test. */
 function setUp(component: object, given: object = {}, answer?: (list: string) => Envelope) {
   const asked: [text: string, answer: (reply: Envelope) => void][] = []
   const members = {
@@ -49,7 +49,7 @@ function setUp(component: object, given: object = {}, answer?: (list: string) =>
   }
 }
 
-test('only the answer to what stands in the field shows, and a failure is no empty list', async () => {
+test('only the reply to the current text is shown, and a failure is not shown as an empty list', async () => {
   const chosen = vi.fn()
   const { type, press, asked, rows, status, input } = setUp(SearchInputGeo, { 'onUpdate:modelValue': chosen })
   await type('north')
@@ -123,7 +123,7 @@ test('the country of a phone number follows the record, and is found without acc
   expect(rows()).toEqual([expect.stringContaining('Türkiye')])
 })
 
-test('what stands in both lists of professions is one row with both ids', async () => {
+test('an entry of both lists of professions is one row with both ids', async () => {
   const emitted: unknown[] = []
   const { input, rows, press } = setUp(
     SearchInputProfessionspecialty,

@@ -3,10 +3,10 @@ import type { Envelope } from '@/core/protocol/envelope'
 import { useRoot } from '@/core/root'
 import { useLatestRequest } from '../latest-request'
 
-/** Answers a text; without `data` there is nothing to say about it. */
+/** Searches for a text. Without `data` in the reply, no results are shown. */
 export type Find<Item> = (text: string) => Promise<Envelope<Item[]>>
 
-/** What a field suggests while somebody types, and which row the keyboard is on. */
+/** Manages the suggestions of a search field and the row that is selected with the keyboard. */
 export function useSuggestions<Item>(find: Find<Item>) {
   const root = useRoot()
   const listId = useId()
@@ -31,16 +31,19 @@ export function useSuggestions<Item>(find: Find<Item>) {
   async function search(text: string, delay = 0) {
     current.value = -1
     const reply = await run(() => find(text), delay, text)
-    // After a failure nobody may believe that there is no such place or profession.
+    // A failure is not shown as "nothing found".
     if (reply) show(root.succeeded(reply) ? reply.data : undefined, text)
   }
 
-  /** While an answer is awaited, the rows still belong to the earlier text: the keyboard takes none. */
+  /**
+   * Selects the next or previous row, but not while loading, because the rows still belong to the previous
+   * text.
+   */
   function move(step: 1 | -1) {
     if (!isRunning.value) current.value = Math.max(0, Math.min(current.value + step, rows.value.length - 1))
   }
 
-  /** Tells screen readers about the list, and which row is meant. */
+  /** Attributes that describe the list and the selected row to screen readers. */
   const comboboxAttrs = computed(() => ({
     role: 'combobox',
     'aria-autocomplete': 'list',

@@ -11,7 +11,7 @@ interface Settings {
 }
 const start = (): Settings => ({ email: true, silent: false, messages: { notify: 'YES', silent: false } })
 
-/** A page with settings, and a server that takes them as a whole. */
+/** Mounts a page with settings. The server saves all settings together. */
 function open() {
   const record = ref(start())
   const answers: ((reply: Envelope) => void)[] = []
@@ -20,7 +20,7 @@ function open() {
     sent.push(settings)
     return new Promise<Envelope>((resolve) => answers.push(resolve))
   }
-  /** Takes the oldest request that has no answer yet. */
+  /** Answers the oldest open request. */
   const answer = async (reply: Envelope = {}) => {
     if (!reply.error) record.value = structuredClone(sent.at(-answers.length)!)
     answers.shift()!(reply)
@@ -42,14 +42,14 @@ function open() {
   return { ...live, record, sent, answer, toast }
 }
 
-test('only the user saves: what comes from the server is shown and never sent back', async () => {
+test('changes from the server are shown and not sent back', async () => {
   const { record, settings, sent } = open()
   record.value = { ...start(), email: false }
   await nextTick()
   expect([settings.value?.email, sent]).toEqual([false, []])
 })
 
-test('two quick changes of one setting end where the user left it, whatever echoes arrive', async () => {
+test('the last of two quick changes stays, whatever the server pushes', async () => {
   const { settings, set, sent, answer } = open()
   void set('messages.silent', true)
   void set('messages.silent', false)
@@ -59,7 +59,7 @@ test('two quick changes of one setting end where the user left it, whatever echo
   expect([settings.value, sent.length]).toEqual([start(), 2])
 })
 
-test('a refused change goes back, and the user is told', async () => {
+test('a rejected change is undone, and the user sees the error', async () => {
   const { settings, set, answer, toast } = open()
   const refused = set('silent', true)
   expect(settings.value?.silent).toBe(true)

@@ -3,7 +3,7 @@ import type { Envelope } from '@/core/protocol/envelope'
 import { useRoot } from '@/core/root'
 import { deepToRaw } from '@/core/plain'
 
-/** The name of a setting, or of one within an area: "silent", "messages.silent". */
+/** Name of a setting, or of one in an area: "silent", "messages.silent". */
 export type SettingKey<S> = {
   [K in keyof S & string]-?: NonNullable<S[K]> extends object ? `${K}.${keyof NonNullable<S[K]> & string}` : K
 }[keyof S & string]
@@ -16,8 +16,8 @@ function withChange<S extends object>(settings: S, key: string, value: unknown):
 }
 
 /**
- * Settings that are saved as soon as the user changes them. `read` gives them as the server has them, `send` saves them
- * all. Until the server has answered, the changed settings are shown; after a refusal, the record again.
+ * Manages settings that are saved as soon as the user changes them. `read` gives the server's settings,
+ * `send` saves all of them. The changed settings are shown until the server has replied, then the server's.
  */
 export function useLiveSettings<S extends object>(
   read: () => S | null | undefined,
@@ -27,7 +27,7 @@ export function useLiveSettings<S extends object>(
   const changed = shallowRef<S>()
   const settings = computed(() => changed.value ?? (deepToRaw(read() ?? undefined) as S | undefined))
 
-  /** Whether the server has taken the change; otherwise the user knows why not. */
+  /** Saves a setting. Gives whether this succeeded; shows the error otherwise. */
   async function set(key: SettingKey<S>, value: unknown): Promise<boolean> {
     if (!settings.value) return false
     const mine = (changed.value = withChange(settings.value, key, value))

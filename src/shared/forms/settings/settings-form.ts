@@ -10,21 +10,21 @@ import { useSubmit } from '../submit'
 
 export interface SettingsFormOptions<F extends object> {
   makeBlank: () => F
-  /** Of the page's loader. */
+  /** Key of the request for the page's loader. */
   loadingKey?: string
-  /** What the record has, or nothing until it is there. Without `read` the form makes a new record. */
+  /** Gives the fields of the record; null while it is loading. Without `read`, the form creates a record. */
   read?: () => Partial<F> | null
-  /** The name under which a new record waits until it is sent, and what is kept of it. */
+  /** Storage key for the draft of a new record. `drafted` gives the blank fields that the draft contains. */
   draftKey?: string
   drafted?: () => Partial<F>
   merge?: Merge<F>
   together?: (keyof F)[][]
-  /** Whether the form may be sent; otherwise the user has been told. */
+  /** Whether the form can be sent; shows the errors otherwise. */
   check: () => boolean
   send: (fields: F, changes: Partial<F>) => Promise<Envelope>
 }
 
-/** The form that makes or changes a team or an organisation. */
+/** Manages the form for a new or existing team or organisation. */
 export function useSettingsForm<F extends object>(options: SettingsFormOptions<F>) {
   const { makeBlank, read, drafted = makeBlank, check, send } = options
   const root = useRoot()
@@ -37,16 +37,16 @@ export function useSettingsForm<F extends object>(options: SettingsFormOptions<F
   const restored = draft.restore()
   Object.assign(form, restored)
 
-  /** A record that is gone takes no changes. */
+  /** False if the record no longer exists, because its changes cannot be saved. */
   const isDirty = computed(() => !!read?.() && record.isDirty.value)
 
-  /** For the next new record. */
+  /** Clears the form for the next new record. */
   function startAgain() {
     reset()
     draft.forget()
   }
 
-  /** What the server refuses stays as it is written. */
+  /** Saves the form. Rejected changes stay in it. */
   const save = async () =>
     check()
       ? submit(
@@ -55,13 +55,14 @@ export function useSettingsForm<F extends object>(options: SettingsFormOptions<F
         )
       : undefined
   const ask = read && useSaveQuestion({ isDirty, sending, reset, save: async () => !!(await save()) })
-  // Whoever leaves by themselves has been asked.
+  // Warns if the form is closed with unsaved changes because the user has lost access. A user who leaves the
+  // page has already been asked.
   onBeforeUnmount(() => {
     if (isDirty.value && root.userObj.token)
       root.$toaster.warn('You can no longer change this. Your changes were not saved.', { keepAlive: true })
   })
 
-  /** Whether something else may take the place of the form. */
+  /** Whether the form may be replaced; asks about unsaved changes. */
   const mayLeave = async () => !isDirty.value || !ask || ask()
 
   return { form, snapshot, restored, isDirty, sending, failed, errors, save, reset, mayLeave }
