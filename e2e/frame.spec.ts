@@ -176,6 +176,23 @@ test('news that come over what somebody is about to press take no press yet', as
   expect(hit).toBe('HTML')
 })
 
+test('news stand below the header, and not over the field that is written in', async ({ openAs }) => {
+  const page = await openAs('amelia', '/cases')
+  await page.setViewportSize(phone)
+  await expect(page.getByRole('navigation', { name: 'Sections' })).toBeVisible()
+  await (
+    await rootOf(page)
+  ).evaluate(({ $toaster }) => void $toaster.show('Leila Rahimi: Potassium back at 5.9', { duration: null }))
+  const top = async () => (await page.locator('.toast').boundingBox())!.y
+  const filter = page.getByPlaceholder('Filter Cases')
+  await filter.click()
+  const { y, height } = (await filter.boundingBox())!
+  await expect.poll(top).toBeGreaterThanOrEqual(y + height)
+  await filter.blur()
+  await expect.poll(top).toBeLessThan(y)
+  expect(await top()).toBeGreaterThan(54)
+})
+
 test('messages and calls are heard once, whichever tabs may play', async ({ openAs, sandbox }) => {
   const tabs = [await openAs('tom', '/patients')]
   const context = tabs[0]!.context()
