@@ -6,7 +6,7 @@ import { Prompt } from '@/shared/dialogs/prompt'
 import { mount } from '@/shared/test-mount'
 import { useCaseActions } from './actions'
 
-/** The actions of a case that amelia sees. */
+/** Gives the actions of a case on amelia's screen. */
 function open(members: object, more: Partial<CaseRecord> = {}) {
   const caseObj = reactive({ ...Cases([]).get('icu:1', true), team_uid: 'icu', case_id: 1, ...more })
   let actions!: ReturnType<typeof useCaseActions>
@@ -34,16 +34,26 @@ const question = () => document.querySelector('.prompt-outer')?.textContent ?? '
 
 test.each([
   ['free', { data: [{ claimed_by: null }] }, 1, ''],
-  ['taken while the connection was away', { data: [{ claimed_by: 'mei' }] }, 0, 'mei has claimed this case'],
   [
-    'theirs already, after a press before this one',
+    'claimed by a colleague while the connection was lost',
+    { data: [{ claimed_by: 'mei' }] },
+    0,
+    'mei has claimed this case',
+  ],
+  [
+    'claimed already by an earlier press',
     { data: [{ claimed_by: 'amelia', claimed_from_team: 'icu' }] },
     0,
     '',
   ],
-  ['theirs in another team', { data: [{ claimed_by: 'amelia', claimed_from_team: 'ward' }] }, 1, ''],
-  ['not to be had', { error: 'Lost' }, 0, ''],
-])('a case that looks free and is %s', async (_, answer, claims, text) => {
+  [
+    'claimed by the user in another team',
+    { data: [{ claimed_by: 'amelia', claimed_from_team: 'ward' }] },
+    1,
+    '',
+  ],
+  ['impossible to load', { error: 'Lost' }, 0, ''],
+])('a press on "Claim" for a case that is %s', async (_, answer, claims, text) => {
   const teamClaimCase = vi.fn(async () => ({}))
   const { actions } = open({ getCaseObjs: async () => answer, teamClaimCase })
   await actions.claimCase()
@@ -52,7 +62,7 @@ test.each([
   Prompt.dismiss()
 })
 
-test('whoever has gone on when it turns out that somebody else has the case hears of it', async () => {
+test('a user who has left the page is told that a colleague has claimed the case', async () => {
   const $route = reactive({ params: {}, path: '/cases' })
   const warn = vi.fn()
   const getCaseObjs = async () => {
@@ -67,8 +77,8 @@ test('whoever has gone on when it turns out that somebody else has the case hear
 
 test.each<[string, Partial<CaseRecord>]>([
   ['has claimed the case', { claimed_from_team: 'ward' }],
-  ['is the last one that has it', { teams_with_access: ['ward'] }],
-])('nobody is asked about access of a team that meanwhile %s', async (_, change) => {
+  ['has become the last one with access', { teams_with_access: ['ward'] }],
+])('the question about removing a team is withdrawn when the team %s', async (_, change) => {
   const { caseObj, actions } = open({}, { teams_with_access: ['icu', 'ward'] })
   actions.removeTeamCase({ team_uid: 'ward', name: 'Ward 5' })
   expect(question()).toContain('Remove access?')

@@ -5,14 +5,14 @@ import { processHtmlTags } from '@/core/text'
 import type { Outcome } from '@/shared/forms/submit'
 import { useSubmit } from '@/shared/forms/submit'
 
-/** What a team does with the case on the screen, one command at a time. What the server refuses is shown. */
+/** The commands of a team for the case on the screen. They run one at a time, and errors are shown. */
 export function useCaseActions(shown: () => CaseRecord) {
   const root = useRoot<MainRoot>()
   const { sending, submit } = useSubmit(undefined, { about: () => shown().subject })
 
   const _claimCase = ({ team_uid, case_id }: CaseRecord) => root.teamClaimCase(team_uid!, case_id!)
 
-  /** A question stands for as long as its answer would do what it says. */
+  /** Options of a question that is withdrawn when `isSo` becomes false. */
   const asLongAs = (isSo: () => boolean) => ({ while: isSo, outdated: 'This case has changed meanwhile' })
 
   const hasClaimed = (uid: string) =>
@@ -27,7 +27,7 @@ export function useCaseActions(shown: () => CaseRecord) {
     root.$prompt.yesNo('Claim case?', text, asLongAs(isClaimed)).yes(() => submit(() => _claimCase(caseObj)))
   }
 
-  /** Whoever takes a case away, from somebody else or from another team, is asked first. */
+  /** Claims the case. Asks first if a colleague has claimed it, or the user for another team. */
   async function claimCase() {
     const caseObj = shown()
     let claimer = caseObj.claimed_by
@@ -36,12 +36,12 @@ export function useCaseActions(shown: () => CaseRecord) {
       claimer ||
       (await submit(
         async (step): Promise<Outcome> => {
-          // Somebody may have claimed it while the connection was away.
+          // A colleague may have claimed it while there was no connection.
           const reply = await step(root.getCaseObjs({ case_keys: [caseObj.case_key] }))
           if (reply.error) return reply
           const { claimed_by: now, claimed_from_team } = reply.data?.[0] ?? {}
           const isMine = now === root.userObj.user_uid
-          // By another device, or by the press before this one.
+          // Claimed already, on another device or by an earlier press.
           if (isMine && claimed_from_team === caseObj.team_uid) return true
           if (!now || isMine) return _claimCase(caseObj)
           claimer = now
@@ -51,7 +51,7 @@ export function useCaseActions(shown: () => CaseRecord) {
       ))
     if (!claimer) return
     if (isThere) askToTakeOver(caseObj, claimer)
-    // Whoever has gone on meanwhile believes that the case is theirs.
+    // Tells a user who has left the page, because they assume that they have claimed the case.
     else if (isAnswered)
       root.$toaster.warn(`${processHtmlTags(caseObj.subject ?? '')}: ${hasClaimed(claimer)}`, {
         duration: null,
@@ -76,7 +76,7 @@ export function useCaseActions(shown: () => CaseRecord) {
       })
   }
 
-  /** Takes the case away from one of the teams that have it. */
+  /** Removes one team's access to the case. */
   function removeTeamCase({ team_uid, name: teamName }: { team_uid: string; name: string | null }) {
     const caseObj = shown()
     const isHere = root.$route.params.team_uid === team_uid

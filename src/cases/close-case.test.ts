@@ -19,7 +19,7 @@ function write(note: string) {
   field.dispatchEvent(new Event('input'))
 }
 
-/** The dialog for a case, with a note written in it. The server may know more of the case than the page. */
+/** Opens the dialog for a case and writes a note. `onServer` has changes that the page does not know yet. */
 async function open(
   members: object,
   props: { send(): Promise<boolean>; onClose?(): void },
@@ -50,9 +50,9 @@ async function open(
 }
 
 test.each([
-  ['stands in the conversation is not repeated', true, 1],
-  ['has failed goes out again', false, 2],
-])('when a case is closed at the second try, a note that %s', async (_, isPosted, posts) => {
+  ['was posted is not repeated', true, 1],
+  ['failed is sent again', false, 2],
+])('when a case is closed at the second attempt, a note that %s', async (_, isPosted, posts) => {
   const send = vi.fn(async () => isPosted)
   const teamCloseCase = vi.fn(async () => ({
     error: teamCloseCase.mock.calls.length < 2 ? 'Busy' : undefined,
@@ -71,7 +71,7 @@ test.each([
   expect(teamCloseCase).toHaveBeenLastCalledWith('icu', 1, meta)
 })
 
-test('no closing note stands in a case that somebody else has taken over meanwhile', async () => {
+test('no closing note is posted in a case that a colleague has taken over', async () => {
   const send = vi.fn(async () => true)
   const succeeded = vi.fn(() => false)
   const members = { succeeded, getCaseConditions: () => ({ canClose: false }) }
@@ -81,7 +81,7 @@ test('no closing note stands in a case that somebody else has taken over meanwhi
   expect(send).not.toHaveBeenCalled()
 })
 
-test('a case that somebody takes over while its closing note is on its way stays open', async () => {
+test('a case that a colleague takes over while its closing note is being posted stays open', async () => {
   const send = vi.fn(async () => !(conditions.canClose = false))
   const teamCloseCase = vi.fn(async () => ({}))
   const succeeded = vi.fn(() => false)
@@ -93,7 +93,7 @@ test('a case that somebody takes over while its closing note is on its way stays
   expect([send.mock.calls.length, teamCloseCase.mock.calls]).toEqual([1, []])
 })
 
-test('a case that somebody else has just closed gets no second closing note', async () => {
+test('a case that a colleague has just closed gets no second closing note', async () => {
   const [send, teamCloseCase] = [vi.fn(async () => true), vi.fn(async () => ({}))]
   const succeeded = vi.fn(() => false)
   const button = await open({ succeeded, teamCloseCase }, { send }, { state: 'OPEN' }, { state: 'CLOSED' })
@@ -102,7 +102,7 @@ test('a case that somebody else has just closed gets no second closing note', as
   expect([send.mock.calls, teamCloseCase.mock.calls]).toEqual([[], []])
 })
 
-test('a case that was closed although the answer was lost is no failure', async () => {
+test('closing a case succeeds although the answer was lost', async () => {
   const onServer = { state: 'OPEN' }
   const teamCloseCase = async () => {
     onServer.state = 'CLOSED'

@@ -6,14 +6,14 @@ import { useRoot } from '@/core/root'
 import type { CaseThread } from '@/core/store/chat-lists'
 import { useLoad } from '@/core/use-load'
 
-/** The screens in which a case can stand. */
+/** The places in which a case can be open. */
 export const CTX_SENT = 1
 export const CTX_INBOX = 2
 export const CTX_TEAM = 3
 
 /**
- * A conversation may be about several cases, one for each team: that of the team which works on it stands for all.
- * A claim marks the others too.
+ * Gives the case that stands for a conversation, which can have a case for each team: that of the team that
+ * works on it. A claim is also stored in the other cases.
  */
 export const caseOfThread = ({ cases, _caseObjMissingTeams }: CaseThread): CaseRecord | undefined =>
   cases.find(({ claimed_by, claimed_from_team, team_uid }) => claimed_by && claimed_from_team === team_uid) ??
@@ -23,7 +23,10 @@ export const caseOfThread = ({ cases, _caseObjMissingTeams }: CaseThread): CaseR
 
 const keyOf = (team_uid: unknown, case_id: unknown) => (team_uid && case_id ? `${team_uid}:${case_id}` : null)
 
-/** The case that the address names: by its conversation for its creator, by its number for the members of a team. */
+/**
+ * The case in the address, which has the uid of the conversation for the case's creator, and the number of
+ * the case for the members of a team.
+ */
 export function useCaseContext() {
   const root = useRoot<MainRoot>()
   const { path, params } = useRoute()
@@ -54,9 +57,9 @@ export function useCaseContext() {
   const teamCaseKey = computed(() => keyOf(teamUid.value, caseId.value))
   const teamObj = computed(() => root.knownTeam(teamUid.value))
 
-  /** The server has no such conversation for the user. */
+  /** Whether the server has no such conversation for the user. */
   const isThreadMissing = ref(false)
-  /** Every team has lost the case. Its creator can read it all the same. */
+  /** Whether no team has the case any more. Its creator can still read it. */
   const isLost = computed(() => isSent && !!caseThread.value?._caseObjMissingTeams)
   const loadState = computed(() => {
     const state = caseObj.value?._loadState ?? (isThreadMissing.value ? 'NOT_FOUND' : 'LOAD')

@@ -1,6 +1,9 @@
 import type { Actionable, CaseRecord } from '@/core/records/cases'
 
-/** What the team still waits for from the person who brought the case: the uids of identifiers in `meta.data`. */
+/**
+ * Gives the team's open request for identifiers to the case's creator. `meta.data` names them by uid or
+ * label.
+ */
 export const identifiersAsk = (
   { actionables }: CaseRecord,
   creator?: string | null,

@@ -9,7 +9,10 @@ import { mentionedUids } from '@/threads/composer/mentions'
 const mentionOf = ({ actionables }: CaseRecord, uid?: string): Actionable | undefined =>
   actionables.find(({ label, active, user_uid }) => active && label === 'CASE_MENTION' && user_uid === uid)
 
-/** Who can be mentioned in the conversation about a case, and what a mention leaves on their list. */
+/**
+ * The people who can be mentioned in the conversation about a case, and the to-dos that mentions create for
+ * them.
+ */
 export function useCaseMentions(caseObj: () => CaseRecord, isChatInView: () => boolean) {
   const root = useRoot<MainRoot>()
   const me = () => root.userObj.user_uid!
@@ -29,7 +32,10 @@ export function useCaseMentions(caseObj: () => CaseRecord, isChatInView: () => b
   const withdraw = (mention: Actionable) =>
     root.teamCaseEditActionable(team_uid!, case_id!, { ...mention, active: false })
 
-  /** Whoever brought the case or works on it follows it anyway. */
+  /**
+   * Creates a to-do for each person that a message mentions, except for the case's creator and the user who
+   * has claimed it, because they follow the case anyway.
+   */
   async function noteMentions(message: ThreadMessage | undefined, text: string) {
     const { user_uid: creator, claimed_by } = caseObj()
     for (const user_uid of mentionedUids(text)) {
@@ -41,7 +47,7 @@ export function useCaseMentions(caseObj: () => CaseRecord, isChatInView: () => b
     }
   }
 
-  /** Once the user has seen the conversation, nobody waits for them any more. */
+  /** Completes the user's to-do once they see the conversation. */
   watch(
     () => (root.browserFocus && root.wsConnected && isChatInView() ? mentionOf(caseObj(), me()) : undefined),
     (mention) => mention && withdraw(mention),

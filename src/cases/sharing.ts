@@ -8,7 +8,7 @@ import { processHtmlTags } from '@/core/text'
 import type { MenuOption } from '@/shared/controls/menu-option'
 import { useSubmit } from '@/shared/forms/submit'
 
-/** The most teams and people that can have a case. */
+/** The maximum number of teams and people that can have a case. */
 const maxPicksUpperLimit = 6
 
 interface Sharing {
@@ -32,14 +32,16 @@ export const sharingCase = once<Sharing, null, true>({
     made ? undefined : `The case <b>${processHtmlTags(subject ?? '')}</b> was not shared.`,
 })
 
-/** Gives a case to further teams and people. */
+/** Shares a case with further teams and people. */
 export function useCaseSharing(caseObj: () => CaseRecord) {
   const root = useRoot<MainRoot>()
   const { submit } = useSubmit(`share-case:${caseObj().group_uid}`, { about: () => caseObj().subject })
-  /** The picker that is open. It stays until the case is shared. */
+  /** Identifies the open picker, which stays open until the case is shared. */
   const picker = shallowRef<symbol>()
 
-  /** Those who have it already. A case that is gone for all of them can be sent to them again. */
+  /**
+   * The teams that already have the case. If it is gone for all of them, it can be shared with them again.
+   */
   const lockedTeams = computed(() =>
     caseObj()._loadState === 'NOT_FOUND' ? [] : caseObj().teams_with_access,
   )

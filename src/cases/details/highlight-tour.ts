@@ -3,7 +3,10 @@ import { onScopeDispose, ref, watch } from 'vue'
 const turn = 750
 const lingering = 250
 
-/** Shows which chips a legend stands for: each kind in its turn when there are more, and whichever is pointed at. */
+/**
+ * Highlights the chips of a legend: of each legend in turn when their number changes, and of the one under
+ * the pointer.
+ */
 export function useHighlightTour(types: () => string[]) {
   const highlightType = ref('')
   let timers: ReturnType<typeof setTimeout>[] = []

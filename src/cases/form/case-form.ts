@@ -6,7 +6,7 @@ import { forgetFiles } from '@/shared/files/upload/kept-files'
 
 export const draftKey = 'caseDraft'
 
-/** A new case as it is written. Who opens the form may add further fields of `CaseForm`. */
+/** The fields of the form for a new case. The caller can add further fields of `CaseForm`. */
 export interface NewCase extends CaseForm {
   team_uids: string[]
   user_uids: string[]
@@ -25,16 +25,16 @@ export const blankCaseForm = (): NewCase => ({
   case_type: 'STANDARD',
 })
 
-/** The case that waits to be sent, if any. */
+/** Gives the stored draft of a new case, which may be empty. */
 export const storedDraft = () => persist.user.obfuscation.getItem<Partial<NewCase>>(draftKey, {})
 
-/** Older drafts hold a single team. */
+/** Turns the single team of an older draft into a list. */
 export const tidyDraft = ({ team_uids, ...draft }: Partial<NewCase>): Partial<NewCase> => ({
   ...draft,
   ...(team_uids && { team_uids: [team_uids].flat().filter(Boolean) }),
 })
 
-/** Makes room for a case that begins with other recipients or another patient. */
+/** Deletes the draft, its files and its recipients, so that they do not mix with another case. */
 export function forgetCaseDraft(): void {
   forgetFiles(draftKey)
   persist.user.removeItem(draftKey)

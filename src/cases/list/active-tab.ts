@@ -1,12 +1,12 @@
 import { ref } from 'vue'
 import { persist } from '@/core/persist'
 
-/** The two lists: what the user sent, and what came to the user. */
+/** The two lists: cases that the user has sent, and cases that the user has received or claimed. */
 export type CasesTab = 'SENT' | 'INCOMING'
 
 const storedAs = 'cl:activeSlug'
 
-/** The open tab. It outlives the list and the page. */
+/** The open tab, which is kept after a reload. */
 export const activeSlug = ref(persist.getItem<CasesTab>(storedAs, 'SENT'))
 
 export function setCasesActiveSlug(slug: CasesTab = 'SENT'): CasesTab {
@@ -15,5 +15,5 @@ export function setCasesActiveSlug(slug: CasesTab = 'SENT'): CasesTab {
   return slug
 }
 
-/** At sign-out: the next user begins with what they sent. */
+/** Opens the first tab at sign-out, so that the next user starts there. */
 export const resetCasesTab = () => void setCasesActiveSlug()

@@ -8,7 +8,7 @@ import { useEndlessList } from '@/lists/endless-list'
 import type { ListFilter } from '@/lists/list-filters'
 import { perRecord } from '@/lists/per-record'
 
-/** What the server is asked for. */
+/** Gives the query for the server. */
 function queryOf(root: MainRoot, filter: ListFilter, byRecent: boolean): TeamCasesQuery {
   const team_uid = root.userObj.individual_team_uid
   const { teamOrclaimd = true, ...filters } = filtersOf(inboxChoices, filter)
@@ -30,7 +30,7 @@ const placeOf = perRecord((one: CaseRecord) => ({
   touched: one.last_message_timestamp ?? 0,
 }))
 
-/** What came to the user, and what the user claimed for a team. */
+/** The cases that the user has received or claimed for a team. */
 export function useInboxCases(byRecent: () => boolean) {
   const root = useRoot<MainRoot>()
   const filter = () => root.claimedAndIncomingCasesFilterObj
@@ -54,7 +54,7 @@ export function useInboxCases(byRecent: () => boolean) {
     filter,
     order: () => (byRecent() ? 'recent' : ''),
     load({ olderThan }, options) {
-      // The filter offers them.
+      // Loads the labels that the filter offers.
       if (!root.wsReady('team-case-labels')) void root.getTeamLabels()
       const query = queryOf(root, filter(), byRecent())
       return root.getMyTeamCases({ ...query, filters: { ...query.filters, olderThan } }, options)
@@ -63,7 +63,7 @@ export function useInboxCases(byRecent: () => boolean) {
     refetch: (keys) => root.getKnownCase(keys),
   })
 
-  // The server makes the user's own team with the first case that somebody sends there.
+  // The server creates the user's own team with the first case that is sent to the user.
   watch(
     () => root.userObj.individual_team_uid,
     () => list.reload(),

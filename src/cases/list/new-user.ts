@@ -1,20 +1,20 @@
 import { ref } from 'vue'
 import type { MainRoot } from '@/core/root'
 
-/** Whose closed cases have been looked at: nobody is greeted as new before. */
+/** The user whose closed cases have been loaded. Until then the user is not greeted as new. */
 const lookedAtOf = ref<string>()
 
-/** For a user who seems to have sent no case. */
+/** Loads the closed cases of a user without open ones, because they may have sent cases earlier. */
 export async function lookAtClosed(root: MainRoot): Promise<void> {
   const { user_uid } = root.userObj
   const { error } = await root.getMyCaseGroups({ filters: { state: ['CLOSED'], createdByUser: true } })
   if (!error) lookedAtOf.value = user_uid
 }
 
-/** Has not sent a case yet. */
+/** Whether the user has not sent a case yet. */
 export const isNewSender = ({ onboardingStatusCases, userObj }: MainRoot): boolean =>
   onboardingStatusCases.isReady && !onboardingStatusCases.isDone && lookedAtOf.value === userObj.user_uid
 
-/** Has neither sent nor received one. */
+/** Whether the user has neither sent nor received a case yet. */
 export const isNewToCases = (root: MainRoot): boolean =>
   isNewSender(root) && !root.myClaimedAndIncomingCases.length

@@ -27,7 +27,7 @@ const textOf = perRecord((thread: CaseThread, root: Root) => {
   )
 })
 
-/** The conversations about the user's own cases that the filter leaves, newest message first. */
+/** Gives the conversations about the user's own cases that match the filter, newest message first. */
 function filterSent(root: MainRoot): CaseThread[] {
   const filter = root.casesFilterObj
   const isChosen = choosing(root, sentChoices, filter)

@@ -15,14 +15,17 @@ export interface PrintedMessage {
 }
 
 export interface CaseSummary {
-  /** What was written when the case was closed, if it was. */
+  /** The text of the last closing note, if there is one. */
   closingNote?: string
-  /** What came with the case. */
+  /** The files that were sent with the case. */
   media: PrintMediaEntry[]
   thread: PrintedMessage[]
 }
 
-/** Everything that a printed case says. It fails rather than print a case without its conversation. */
+/**
+ * Loads the contents of a printed case. Throws if the conversation does not load, because a print without it
+ * would be incomplete.
+ */
 export async function summariseCase(root: Root, { group_uid }: CaseRecord): Promise<CaseSummary> {
   const request = { group_uid: group_uid!, limit: 1_000_000 }
   const { data, error } = await root.wsApi('chat-history', request)
@@ -37,7 +40,7 @@ export async function summariseCase(root: Root, { group_uid }: CaseRecord): Prom
   await loadNames(root, messages)
   return {
     closingNote: messages.findLast(({ body }) => kindOf(body)?.isClosingNote)?.body.message,
-    // The first message is the case itself; its files follow.
+    // The first message is the case itself, and the second has its files.
     media: thread[1]?.media ?? [],
     thread,
   }
@@ -45,7 +48,7 @@ export async function summariseCase(root: Root, { group_uid }: CaseRecord): Prom
 
 const lastNameTypes = ['name:Name - Patient', 'name:Name - Registered User']
 
-/** The name under which a browser saves the paper. */
+/** Gives the file name that a browser offers for the print. */
 export function printFilename({ identifiers, case_id }: CaseRecord, team?: KnownTeam): string {
   const name = identifiers.find(({ type, value }) => {
     const isName = lastNameTypes.includes(type ?? '')

@@ -10,7 +10,10 @@ const offerBrowser = ({ $prompt }: MainRoot) =>
     )
     .yes(() => window.open(window.location.href))
 
-/** Inside Microsoft Teams a page can't print; whoever tries is told. */
+/**
+ * Gives the menu option that prints a case. Pages cannot print inside Microsoft Teams, where it offers to
+ * open the browser.
+ */
 export const printOption = (root: MainRoot, open: () => void, isMissing: boolean): MenuOption => ({
   text: 'Print Case',
   icon: 'icon-print',
