@@ -11,7 +11,7 @@ const open = ($route = { path: '/' }) =>
   mount(Loader, {}, { isMobile: false, $route }, undefined, [loader]).root
 const isShown = () => !!document.querySelector('.loader')
 
-test('the page stops waiting after ten seconds, the form still waits for its answer', async () => {
+test('the loader hides after ten seconds, while the form still waits for its answer', async () => {
   const root = open()
   root.loading('case-create', true)
   await vi.advanceTimersByTimeAsync(1999)
@@ -24,7 +24,7 @@ test('the page stops waiting after ten seconds, the form still waits for its ans
   expect(root.isLoading('case-create')).toBe(false)
 })
 
-test('it does not flicker when the latest work was short', async () => {
+test('the loader does not flicker when the latest work was short', async () => {
   const root = open()
   root.loading('long', true)
   await vi.advanceTimersByTimeAsync(3000)
@@ -38,7 +38,7 @@ test('it does not flicker when the latest work was short', async () => {
   expect(isShown()).toBe(false)
 })
 
-test('whoever goes on to another screen does not wait there for the one before', async () => {
+test('a change of screen hides the loader, while the form still waits for its answer', async () => {
   const route = reactive({ path: '/patients/harold/handover/new' })
   const root = open(route)
   root.loading('handover', true)

@@ -1,6 +1,6 @@
 import { persist } from '@/core/persist'
 
-/** How the two panes of an adaptive layout stand. */
+/** How the two panes of an adaptive layout are arranged. */
 export interface AdaptiveState {
   /** One above the other. */
   isColumn: boolean
@@ -13,11 +13,11 @@ export interface AdaptiveState {
 
 interface Surroundings {
   isMobile: boolean
-  /** The window's. */
+  /** Size of the window. */
   screen: [width: number, height: number]
-  /** The layout's. */
+  /** Width of the layout. */
   width: number
-  /** Which slots hold something. */
+  /** Which slots have content. */
   has: { a: boolean; b: boolean; top: boolean }
   bCollapsed: boolean
   columnTabbed: boolean
@@ -27,13 +27,13 @@ interface Surroundings {
 const openWidth = 351
 const collapsedWidth = 44.8
 const leastWidthOfA = 350
-/** From this height of the window on, both panes have room above each other. */
+/** From this window height (px) on, both panes fit above each other. */
 const tallWindow = 999
 
 const isUpright = ({ isMobile, screen: [width, height] }: Pick<Surroundings, 'isMobile' | 'screen'>) =>
   isMobile || width < height
 
-/** The panes stand beside each other, and there is no room for both. */
+/** Whether the panes stand side by side without room for both. */
 export const isTooNarrow = (around: Pick<Surroundings, 'isMobile' | 'screen' | 'width'>) =>
   !isUpright(around) && around.width > 0 && around.width - openWidth < leastWidthOfA
 
@@ -57,14 +57,14 @@ export function arrange(around: Surroundings): AdaptiveState {
   }
 }
 
-/** Stacked, pane b takes between a third and two thirds of the height. */
+/** Gives the limits for the height of pane b in a column: about a third to two thirds of the layout. */
 export function heightRange(layoutHeight: number): [least: number, most: number] {
   return [Math.max(200, layoutHeight * 0.33), layoutHeight * 0.66]
 }
 
 export interface AdaptivePreferences {
   bCollapsed: boolean
-  /** In pixels; until somebody chooses one, the panes share the height. */
+  /** In pixels. Until the user drags the handle, the panes share the height equally. */
   bPreferredHeight?: number
 }
 

@@ -9,7 +9,7 @@ const neitherPlatform = !iOS && !android
 const shortText = `Join me on Zozi for compliant instant messaging and real time clinical collaboration.%0D%0AiOS: ${IOS_STORE}%0D%0AAndroid: ${ANDROID_STORE}`
 const longText = `Join me on Zozi for compliant instant messaging and real time clinical collaboration. Zozi was built for Healthcare professionals to connect and share clinical information.%0D%0A%0D%0AYou can sign up for free here:%0D%0A%0D%0ADesktop:%0D%0A${DESKTOP_APP}%0D%0A%0D%0AMobile:%0D%0AiOS: ${IOS_STORE}%0D%0AAndroid: ${ANDROID_STORE}`
 
-/** Where this device gets the app, and an invitation to send to somebody else. */
+/** Store links for this device, and a link that opens an invitation message. */
 export const appStoreLinks = {
   neitherPlatform,
   iOSLink: iOS || neitherPlatform ? IOS_STORE : undefined,

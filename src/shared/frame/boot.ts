@@ -15,12 +15,12 @@ import { canLoad } from './fresh-page'
 import { initPath, previousHash } from './start-values'
 import type { ToastHandle } from './notifications/toaster'
 
-/** What the starts of all apps of the client have in common. */
+/** Startup code that all apps of the client share. */
 
 declare global {
-  /** The code has arrived; the page's own script waits for it. */
+  /** Set once the code has loaded; the page's own script waits for it. */
   var bootComplete: boolean
-  /** The page's own script asks whether to try again. */
+  /** Defined by the page's own script: asks the user whether to try again. */
   var offerRetry: (() => void) | undefined
 }
 
@@ -40,7 +40,9 @@ export function createConfig(): Config {
   }
 }
 
-/** How the socket's worker runs: as usual, unless a tester has forced it into the page. */
+/**
+ * Gives the thread type of the socket's worker: the usual one, unless a tester has forced it into the page.
+ */
 export function threadTypeOr(usual: ThreadType): ThreadType {
   persistPatch(forcedInline, forcedInline, persist)
   if (!persist.getItem(forcedInline)) return usual
@@ -48,14 +50,16 @@ export function threadTypeOr(usual: ThreadType): ThreadType {
   return 'inline-fn'
 }
 
-/** The first of all slices. */
+/** Sets the config on the root. Must be the first slice. */
 export const configMixin = (config: Config) => ({
   beforeCreate(this: ConfigStore) {
     Object.assign(this, { config, buildInfo: config.buildInfo, initPath: config.initPath })
   },
 })
 
-/** Without a word, the press that needed the part would seem to do nothing. */
+/**
+ * Tells the user when a part of the client cannot be loaded, because the press that needed it has no effect.
+ */
 function tellMissingParts(root: Root) {
   const { $toaster } = root
   const reload = async () => void ((await mayReload(root)) && location.reload())
@@ -63,7 +67,8 @@ function tellMissingParts(root: Root) {
   let notice: ToastHandle | undefined
   onMissingPart(() => {
     if (notice && !notice.disposed()) return
-    // The files of an old release are gone for good, and some browsers never ask again for a script that failed.
+    // A reload helps if the files belong to an old release, or if the browser never requests a failed script
+    // again.
     const offer = { text: 'Reload', onClick: reload }
     notice = $toaster.error(
       'A part of Zozi could not be loaded. Please check your connection and try again.',
@@ -72,7 +77,7 @@ function tellMissingParts(root: Root) {
   })
 }
 
-/** What the root does first when it is created. The session is restored as soon as the page is `ready` for it. */
+/** Runs first when the root is created. The session is restored once `ready` resolves. */
 export function startRoot(root: Root, app: App, ready: Promise<unknown>): void {
   setupErrorReporting(root, app)
   tellMissingParts(root)
@@ -92,8 +97,8 @@ export function startRoot(root: Root, app: App, ready: Promise<unknown>): void {
 const restarted = 'startedAnew'
 
 /**
- * Some browsers never ask again for a script that failed, but a new page does. Whoever is asked to try again
- * loses what this browser keeps for them, so this comes first.
+ * Reloads the page once, because some browsers never request a failed script again. The user is asked to try
+ * again only after that, because this clears what the browser has stored for them.
  */
 async function firstScreenFailed(failure: unknown): Promise<void> {
   const isSecondTime = persist.getItem(restarted, false, { sessionStorage })
@@ -102,12 +107,12 @@ async function firstScreenFailed(failure: unknown): Promise<void> {
   location.reload()
 }
 
-/** Reports what went wrong, and lets the user try again. */
+/** Reports the failure to the server and lets the user try again. */
 export function bootFailed(failure: unknown): void {
   console.error('Zozi could not start', failure)
   const { message, stack } = failure instanceof Error ? failure : { message: String(failure) }
   const report = { user_uid: null, message, stack, meta: { version: buildInfo.hash } }
   askServer(`${buildInfo.apiHost}/api/debug`, report).catch(() => {})
-  // A page that is being left fails too; it does not live that long.
+  // Requests also fail while the user leaves the page, but then the page is gone before the delay ends.
   setTimeout(() => globalThis.offerRetry?.(), 1000)
 }

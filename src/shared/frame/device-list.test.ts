@@ -3,7 +3,7 @@ import { listDevices } from './device-list'
 
 const chrome = { browser: { name: 'Chrome', version: '143.2.1' }, os: { name: 'Windows', version: '11' } }
 
-test('sessions that look alike share an entry; the own one begins one, and can be signed out like all others', () => {
+test('sessions that look alike share an entry, except for the current session', () => {
   const entries = listDevices([
     { token: 'first', isCurrentSession: false, last_used: 1, ...chrome },
     { token: 'own', isCurrentSession: true, last_used: 2, ...chrome },

@@ -9,7 +9,7 @@ export interface DeviceEntry {
   system: string
   isCurrent: boolean
   lastUsed: number
-  /** What signing this entry out ends. */
+  /** The sessions that end when the user signs this entry out. */
   tokens: string[]
 }
 

@@ -10,7 +10,7 @@ async function describeBrowser() {
   const { platformVersion, model } =
     (await userAgentData?.getHighEntropyValues(['platformVersion', 'model'])) ?? {}
   return {
-    /** Given at the first sign-in. */
+    /** Assigned at the first sign-in. */
     get uuid() {
       return readStoredSession()?.deviceId
     },
@@ -22,7 +22,7 @@ async function describeBrowser() {
   }
 }
 
-/** Tells the server which device it sends notifications to. */
+/** Sets the global `device`, which describes the browser or the phone. */
 export async function describeDevice(): Promise<void> {
   const phone = await window.phoneShell?.describeDevice?.().catch((failure) => {
     console.warn('The phone does not describe itself:', failure)

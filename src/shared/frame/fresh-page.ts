@@ -7,37 +7,40 @@ import { wait } from '@/core/wait'
 import { carryToasts } from './notifications/toaster'
 
 /**
- * What somebody has read stays in the memory of their page, in computed values and in screens that were left, for as
- * long as the page lives. So whoever comes after them gets a new one.
+ * Loads a new page when another user signs in, because the old page keeps the previous user's records in
+ * memory.
  */
 
-/** The page is about to go, and shows nothing more. */
+/** The page is about to reload and shows nothing more. */
 export const isLeaving = ref(false)
 
 const owners = perRoot(() => ({ uid: undefined as string | undefined }))
 
 const registered = 'newRegistration'
 
-/** A page belongs to the first person whose records it gets. */
+/** Remembers the first user whose records the page gets. */
 export function beginPage(root: Root): void {
   root.when(root, 'connected', () => (owners(root).uid ??= root.userObj.user_uid))
   if (persist.getItem(registered, null, { sessionStorage })) globalThis.newRegistration = true
   persist.removeItem(registered, { sessionStorage })
 }
 
-/** Whether the page knows the records of somebody else than the user, or of somebody who has signed out. */
+/** Whether the page has records of another user than the current one, or of a user who has signed out. */
 export function isUsed(root: Root): boolean {
   const { uid } = owners(root)
   return !!uid && uid !== root.userObj.user_uid
 }
 
-/** Marks that somebody was signed out from elsewhere: what they go on typing belongs into no field of the next page. */
+/**
+ * Marks that the session was ended from elsewhere: the user's further typing must reach no field of the next
+ * page.
+ */
 export const interrupted = 'interrupted'
 
-/** A page that does not arrive by then would leave the user with an error of the browser (ms). */
+/** How long the server may take to answer (ms). Without an answer, a reload would end in a browser error. */
 const patience = 5000
 
-/** Asks past the copies that a browser may keep of the page itself. */
+/** Whether the server answers. Bypasses the browser's cache. */
 export const canLoad = () =>
   Promise.race([
     fetch('/static/watchdog.js', { cache: 'no-store' }).then(
@@ -47,7 +50,7 @@ export const canLoad = () =>
     wait(patience),
   ])
 
-/** Goes to the path in a new page. Settles only when there is none to be had: then this one has to go on. */
+/** Loads the path in a new page. Settles only if the server does not answer: then this page goes on. */
 export async function loadAnew(root: Root, path: string): Promise<void> {
   root.loading('fresh-page', true)
   await storedSessionIsLeft()
@@ -60,6 +63,6 @@ export async function loadAnew(root: Root, path: string): Promise<void> {
   }
   root.loading('fresh-page', false)
   isLeaving.value = false
-  // Whoever is signed in by now does not wait once more with each step.
+  // Otherwise each further step of the user would try to reload again.
   owners(root).uid = root.userObj.user_uid ?? owners(root).uid
 }

@@ -4,7 +4,10 @@ import type { Root } from '@/core/root'
 import { useRoot } from '@/core/root'
 import { beginningOf, notificationText, processHtmlTags } from '@/core/text'
 
-/** A message as markup, with names in place of mentions. Its lines stay apart: each may be a dose. */
+/**
+ * Gives a message as markup, with names instead of mentions. Keeps line breaks, because each line may be a
+ * dose.
+ */
 export function quoteOf(message: string | null | undefined, length = Infinity): string {
   const text = notificationText(message?.replace(/\{@\w+:[^}]*:([^:}]+)\}/g, '@$1'))
   return processHtmlTags(text.length > length ? `${beginningOf(text, length)}…` : text).replaceAll(
@@ -13,14 +16,17 @@ export function quoteOf(message: string | null | undefined, length = Infinity): 
   )
 }
 
-/** Gives words that went nowhere back to their writer. Nothing else has them: they stay until they are put away. */
+/**
+ * Shows the user a text that was not sent. The toast stays until it is closed, because the text is stored
+ * nowhere.
+ */
 export const giveBack = (
   root: Pick<Root, '$toaster'>,
   lead: string,
   message: string | null | undefined,
 ): unknown => root.$toaster.warn(`${lead}: “${quoteOf(message)}”`, { duration: null, keepAlive: true })
 
-/** Whoever loses the place that they write in would never find their words again. */
+/** Gives the written text back to the user when the place where they write is lost. */
 export function useGiveBack(
   isLost: () => unknown,
   lead: MaybeRefOrGetter<string>,
@@ -33,7 +39,7 @@ export function useGiveBack(
       const words = lost && (written() || '').trim()
       if (words) giveBack(root, toValue(lead), words)
     },
-    // A moment later the field is gone, too.
+    // The field is removed right after.
     { flush: 'sync' },
   )
 }

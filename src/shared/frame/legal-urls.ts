@@ -4,7 +4,7 @@ import { useI18n } from '@/core/region'
 
 const { terms, privacy, USTerms, USPrivacy } = externalUrls
 
-/** The legal pages that hold where the user is. */
+/** The terms and the privacy policy for the user's region. */
 export function useLegalUrls() {
   const { appRegion } = useI18n()
   return computed(() =>

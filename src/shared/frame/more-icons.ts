@@ -2,7 +2,10 @@ import address from '../styles/more-icons.css?url'
 
 let isAsked = false
 
-/** The icons of menus, dialogs, cards and calls. Many buttons are blank without them: after a failure the page asks again. */
+/**
+ * Loads the icons of menus, dialogs, cards and calls. Tries again after a failure, or many buttons stay
+ * blank.
+ */
 export function loadMoreIcons(): void {
   if (isAsked) return
   isAsked = true

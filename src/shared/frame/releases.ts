@@ -3,10 +3,10 @@ import { buildInfo } from '@/core/build-info'
 import { persist } from '@/core/persist'
 import { isAtWork } from '../forms/unsaved-work'
 
-/** New releases of the client: how a page hears of them and changes over, together with all other tabs. */
+/** Detects new releases of the client and loads them in all tabs. */
 
 const checkEvery = 5 * 60_000
-/** A user who presses again within this time (ms) still has the old release. */
+/** If the user applies the update again within this time (ms), the page still has the old release. */
 const patience = 60_000
 const pressedKey = 'updaterPressed'
 
@@ -33,7 +33,7 @@ const channel = new BroadcastChannel('zozi-updater-channel')
 channel.addEventListener('message', ({ data }) => {
   if (data === 'updateReady') void look()
   if (data !== 'reload') return
-  // Whoever is in a call or at work stays, although another tab loads the new release.
+  // Does not reload while the user is in a call or at work, although another tab loads the new release.
   if (isAtWork()) needsUpdate.value = true
   else location.reload()
 })
@@ -45,7 +45,7 @@ function announce() {
 
 let registration: ServiceWorkerRegistration | undefined
 
-/** When the release of a service worker was built; nothing when it does not say. */
+/** Gives the build time of a service worker's release; undefined if the worker does not answer. */
 function releaseOf(worker: ServiceWorker): Promise<number | undefined> {
   const { port1, port2 } = new MessageChannel()
   return new Promise((resolve) => {
@@ -55,14 +55,14 @@ function releaseOf(worker: ServiceWorker): Promise<number | undefined> {
   })
 }
 
-/** A new service worker that waits means a new release, but not to a page that was loaded since. */
+/** Offers an update if a service worker has a newer release than the page. */
 async function look() {
   const { active, waiting } = registration ?? {}
   // The first service worker of a browser takes over at once and means no new release.
   if (!active) return
   const release = (await releaseOf(waiting ?? active)) ?? 0
   if (waiting && release === buildInfo.builtAt) waiting.postMessage({ msgType: 'SKIP_WAITING' })
-  // Another tab may have taken a release over before this one could hear of it.
+  // Another tab may have activated a release before this one could hear of it.
   else if ((waiting || release > buildInfo.builtAt) && !needsUpdate.value) announce()
 }
 
@@ -76,7 +76,7 @@ async function followServiceWorker() {
 }
 
 if (isStuck) announce()
-// The development server brings every change by itself.
+// The development server updates the page by itself.
 if (buildInfo.appType === 'web' && 'serviceWorker' in navigator && import.meta.env.PROD)
   followServiceWorker().catch((error) => console.error('updater: SW event: onRegisterError', error))
 

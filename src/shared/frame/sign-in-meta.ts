@@ -1,6 +1,6 @@
 import type { BuildInfo } from '@/core/build-info'
 
-/** What the server notes about the device on which somebody signs in. */
+/** Details of the device that the server records at sign-in. */
 export const signInMeta = (buildInfo: BuildInfo) => ({
   resWidth: screen.width,
   resHeight: screen.height,

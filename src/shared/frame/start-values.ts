@@ -3,9 +3,9 @@ import { localStorageSupport } from '@/core/error-reporting'
 import { persist } from '@/core/persist'
 import { patchGeneralData } from '@/core/persist-migrations'
 
-/** What is only known at the very start of a page. */
+/** Values that are only known when the page starts. */
 
-// Where nothing can be stored, the page says so as soon as it starts.
+// Without storage there is nothing to patch; the page itself tells the user.
 if (localStorageSupport.can) patchGeneralData()
 
 /** The build that ran in this browser before; nothing on the first visit. */
@@ -18,7 +18,7 @@ export const initPath = location.href.slice(location.origin.length)
 document.documentElement.dataset.host = buildInfo.host
 
 declare global {
-  /** Forgets everything that the browser has stored for the client, and comes back. For support staff. */
+  /** Clears all that the client has stored in the browser, then returns to the page. For support staff. */
   var clearZozi: () => void
 }
 

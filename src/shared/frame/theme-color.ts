@@ -1,7 +1,7 @@
 type Scheme = 'light' | 'dark'
 type Tier = 'desktop' | 'mobile'
 
-/** Browsers take only the long form for their own bars. */
+/** Expands a short hex colour, because browsers accept only the long form in `theme-color`. */
 export function _fullHexStr(color: string): string {
   if (!color.startsWith('#')) throw new Error(`color string must be hex: ${color}`)
   return color.length === 4 ? color.replace(/[^#]/g, '$&$&') : color
@@ -21,7 +21,7 @@ export const _metaThemeColor = {
   desktop: { light: '#ffffff', dark: '#000000' } as Record<Scheme, string>,
   mobile: { light: '#ffffff', dark: '#000000' } as Record<Scheme, string>,
 
-  /** Takes the four colours from the stylesheet. */
+  /** Reads the four colours from the stylesheet. */
   init(): void {
     this.desktop = { light: metaElement().content, dark: this.mobile.dark }
     const given = getComputedStyle(document.documentElement).getPropertyValue('--js-metaThemeColors')

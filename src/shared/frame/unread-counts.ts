@@ -4,7 +4,7 @@ import { perRoot } from '@/core/per-root'
 import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
 
-/** The numbers on the badges of the frame. */
+/** The numbers on the badges of the navigation. */
 export type UnreadCounts = Record<
   | 'unreadMsgCount'
   | 'unreadPatientCount'
@@ -21,7 +21,7 @@ const countsOf = perRoot((base): UnreadCounts => {
     const { all, incomingSendToMe } = root.unreads.cases
     return all.length + root.unreadIncomingCasesCount + incomingSendToMe.length
   })
-  // With the first case that somebody sends to this user, the server may make the user's individual team.
+  // The server may create the user's individual team with the first case that a colleague sends to the user.
   root.$watch(
     () => unreadCasesCount.value,
     (count: number, before: number) => {

@@ -3,7 +3,7 @@ import { joinNames } from '@/core/records/people'
 import type { Root } from '@/core/root'
 import { processHtmlTags } from '@/core/text'
 
-/** A link signs its reader in as whoever made it: what they write from then on would be that person's. */
+/** Tells the user whose account a link has signed them in to, because they will write in that name. */
 export function tellWhoseAccount({ $toaster }: Root, { first_name, last_name, email }: OwnUser): void {
   const name = processHtmlTags(joinNames(first_name, last_name) || 'a guest')
   const address = email ? ` (${processHtmlTags(email)})` : ''

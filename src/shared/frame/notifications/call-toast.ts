@@ -3,7 +3,10 @@ import { ringtone, startSound } from './sounds'
 
 const ringsFor = 5 * 60_000
 
-/** Of all tabs one is heard: the next takes over when it closes, or may not play a sound. The answer ends it. */
+/**
+ * Rings in one tab only; the next takes over when that tab closes or may not play sounds. Gives a function to
+ * end it.
+ */
 function ring(callUid: string): () => void {
   const life = new AbortController()
   const { signal } = life
@@ -21,10 +24,10 @@ function ring(callUid: string): () => void {
   return () => life.abort()
 }
 
-/** What rings already needs no second push. */
+/** Calls that are ringing: a second push for one of them is ignored. */
 const ringing = new Set<string>()
 
-/** Rings until the call is answered, ignored or over. */
+/** Shows a call and rings until the user answers or ignores it, for `ringsFor` at most. */
 export function toastCall(root: Root, markup: string, callUid: string): void {
   if (ringing.has(callUid)) return
   ringing.add(callUid)

@@ -1,7 +1,7 @@
 import { persist } from '@/core/persist'
 import type { Root } from '@/core/root'
 
-/** Notices that this person does not want to see again in this browser. */
+/** Notices that the user does not want to see again in this browser. */
 const storedAs = 'dns'
 
 const read = () => persist.user.getItem<string[]>(storedAs, [])
@@ -14,15 +14,15 @@ export function dismissForGood(notice: string): void {
 
 interface Suggestion {
   notice: string
-  /** Of the system message. */
+  /** Key of the system message. */
   key?: string
   text: string
-  /** What the button says that accepts it. */
+  /** Text of the button that accepts. */
   accept: string
   onAccept(): unknown
 }
 
-/** Offers something until the person has said yes or no. */
+/** Shows the suggestion until the user accepts or dismisses it. */
 export function suggest(root: Root, { notice, key = notice, text, accept, onAccept }: Suggestion): void {
   if (isDismissed(notice)) return
   const answer = (next?: () => unknown) => (done: () => void) => {

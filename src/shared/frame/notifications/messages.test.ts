@@ -30,7 +30,7 @@ test.each<[subject: NotificationSubject, target: string | undefined, guestTarget
   expect(getPushTargetUrl(subject, true)).toEqual({ targetUrl, guestTargetUrl })
 })
 
-test('tells of what happens elsewhere, in the words that were written', async () => {
+test('shows messages of threads that are not in view, and calls everywhere', async () => {
   let toasts: string[] = []
   const root = {
     $route: { params: {} },
@@ -62,7 +62,7 @@ test('tells of what happens elsewhere, in the words that were written', async ()
   expect(await notify('open')).toEqual(shown)
 })
 
-test('a busy minute leaves the newest word of two conversations in sight', async () => {
+test('after many messages only the two newest toasts are in sight', async () => {
   const root = {
     $route: { params: {} },
     $toaster: ToasterAPI,

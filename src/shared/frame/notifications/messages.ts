@@ -11,17 +11,20 @@ import { openTarget } from './open-target'
 import { isThreadShown } from './shown-threads'
 import { playMessageSound } from './sounds'
 
-/** What the server tells while the client is open becomes a toast with its sound, or a notification of the system. */
+/**
+ * Shows pushes of the server, while the client is open, as a toast with its sound or as a system
+ * notification.
+ */
 
 const soundingTypes = ['chat-message', 'team-message', 'case-actionable', 'patient-update']
 const thumbsUp = '{emoji:thumbs-up}'
 const longestText = 80
 
-/** What is about a guest's case belongs to the guest app, and only that. */
+/** Notifications about guest cases are for the guest app, all others for the main app. */
 const isForHere = ({ config }: Root, { exclude, data }: NotificationPayload) =>
   !exclude && !!data.is_guest_link === !!config.isGuestApp
 
-/** The person looks at the very thing: threads say so themselves, the route tells of the rest. */
+/** Whether the user is looking at the subject of the notification. Threads report this themselves. */
 async function isInView({ $route: { name, params } }: Root, { data }: NotificationPayload): Promise<boolean> {
   const { type, group_uid, team_uid, patient_uid, postObj } = data
   if (type === 'chat-message') return !!group_uid && isThreadShown(group_uid)
@@ -75,7 +78,9 @@ export async function toastNotify(root: Root, payload: NotificationPayload): Pro
   if (!isSilent(root, payload)) playMessageSound(root)
 }
 
-/** Whoever doesn't look at the case would go on believing that it is theirs, or closed. */
+/**
+ * Tells the user that a colleague has claimed their case, or that it is theirs again, if it is not in view.
+ */
 export async function toastCaseOwner(root: Root, record: CaseRecord): Promise<void> {
   const { case_key, group_uid, team_uid, case_id, individual_uid, subject, claimed_by } = record
   const isHere = stayAt(root)
@@ -86,7 +91,7 @@ export async function toastCaseOwner(root: Root, record: CaseRecord): Promise<vo
   const isBack = claimed_by === root.userObj.user_uid
   const news = isBack ? 'This case has been reopened and is yours again.' : `${name} has claimed your case.`
   const key = `owner:${case_key}`
-  // Until it is put away, an older one would say the opposite.
+  // Closes the previous notice about this case, which is no longer true.
   root.$toaster.close(key)
   root.$toaster.show(`<b>${processHtmlTags(subject ?? '')}</b><p>${news}</p>`, {
     key,
@@ -108,7 +113,7 @@ async function hasPushSubscription(): Promise<boolean> {
   return !!(await registration?.pushManager?.getSubscription())
 }
 
-/** What the system still shows of this page. */
+/** Notifications of this page that the system still shows. */
 const shown = new Set<Notification>()
 
 export function closeNotifications(): void {
@@ -116,7 +121,7 @@ export function closeNotifications(): void {
   shown.clear()
 }
 
-/** While the page stands in the background and the server cannot reach the service worker. */
+/** Shows a system notification while the page is in the background and has no push subscription. */
 export async function pushNotify(root: Root, payload: NotificationPayload): Promise<void> {
   if (!isForHere(root, payload) || document.hasFocus()) return
   const user = userAt(root)
@@ -127,7 +132,7 @@ export async function pushNotify(root: Root, payload: NotificationPayload): Prom
     body: notificationText(payload.body),
     icon: '/icons/notification-icon.png',
     badge: '/icons/notification-badge.png',
-    // All tabs hear of it; the system shows it once.
+    // Every tab creates this notification; because of the tag, the system shows it once.
     tag: JSON.stringify(payload),
   })
   shown.add(notification)

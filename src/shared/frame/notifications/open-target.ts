@@ -5,6 +5,6 @@ import type { PushTarget } from './push-target'
 export function openTarget({ config, $router }: Root, { targetUrl, guestTargetUrl }: PushTarget): void {
   const path = config.isGuestApp ? guestTargetUrl : targetUrl
   if (path) void $router.push(path)
-  // Guests have no screen for it: that is the main app's.
+  // The guest app has no screen for this target, so the main app opens.
   else if (targetUrl) window.location.assign(targetUrl)
 }

@@ -1,9 +1,11 @@
 import type { NotificationSubject } from '@/core/protocol/unreads'
 
-/** The paths that a notification opens. The service worker uses this too, so nothing here needs a page. */
+/**
+ * The paths that a notification opens. The service worker imports this file, so nothing here may need a page.
+ */
 export interface PushTarget {
   targetUrl?: string
-  /** In the guest app. */
+  /** Path in the guest app. */
   guestTargetUrl?: string
 }
 
@@ -15,7 +17,7 @@ function threadUrl(subject: NotificationSubject): string {
   return wasSentToMe ? `/cases/team/${team_uid}/${case_id}/` : `/cases/${group_uid}`
 }
 
-/** `toBottom`: the thread shows its newest message wherever it stood. */
+/** Gives the paths that a notification opens. With `toBottom`, the thread scrolls to its newest message. */
 export function getPushTargetUrl(subject: NotificationSubject, toBottom = false): PushTarget {
   const { type, group_uid, team_uid, case_id, patient_uid, individual_uid, postObj } = subject
   const end = toBottom ? '#force-scroll-to-bottom' : ''

@@ -1,4 +1,4 @@
-/** Tells the service worker, which stands beside the pages, as soon as there is one. */
+/** Sends a message to the service worker as soon as one is active. */
 export async function tellServiceWorker(msgType: string, value?: unknown): Promise<void> {
   const registration = await navigator.serviceWorker?.ready
   registration?.active?.postMessage({ msgType, value })

@@ -1,11 +1,11 @@
 import { holdMark, isMarked } from '@/core/tab-marks'
 
-/** The threads that somebody is looking at, in any tab of this browser. */
+/** The threads that are in view in any tab of this browser. */
 const markOf = (uid: string) => `shown thread ${uid}`
 
 const shownHere = new Set<string>()
 
-/** To be called when a thread comes into view and the page has the focus. Gives what to call when that is over. */
+/** Marks a thread as in view, while the page has the focus. Gives a function that ends this. */
 export function showThread(uid: string): () => void {
   shownHere.add(uid)
   let end = () => {}

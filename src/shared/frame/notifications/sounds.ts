@@ -2,23 +2,23 @@ import { askServer } from '@/core/http'
 import type { Root } from '@/core/root'
 import { wait } from '@/core/wait'
 
-/** What a message can sound like. */
+/** A sound that the user can choose for messages. */
 export interface NotificationSound {
   id: string
   label: string
-  /** As it is shown. */
+  /** Text for display. */
   duration: string
   path: string
-  /** How phones with Android know it. */
+  /** The notification channel on Android phones. */
   android_channel_id?: string
   android_sound?: string
 }
 
-/** All that the server lists; silence is one of them. */
+/** Gives all sounds that the server lists, silence included. */
 export const fetchSounds = async ({ config }: Root) =>
   (await askServer<NotificationSound[]>(`${config.apiHost}/api/notification-sounds`)).body
 
-/** The sounds to choose from. */
+/** Gives the sounds that the user can choose from. */
 export async function loadSounds(root: Root): Promise<NotificationSound[]> {
   try {
     return (await fetchSounds(root))
@@ -32,13 +32,13 @@ export async function loadSounds(root: Root): Promise<NotificationSound[]> {
 
 const files = new Map<string, string>()
 
-/** The whole file comes first: a slow line must not look like a browser that keeps the page silent. */
+/** Loads the whole file first, because a slow connection must not look like a browser that blocks sounds. */
 async function fileOf(path: string): Promise<string> {
   try {
     const response = files.has(path) ? undefined : await fetch(path)
     if (response?.ok) files.set(path, URL.createObjectURL(await response.blob()))
   } catch {
-    // The browser may still have it.
+    // The browser may still have the file in its cache.
   }
   return files.get(path) ?? path
 }
@@ -48,8 +48,8 @@ export const ringtone = '/sounds/zozi_call_notification.wav'
 let hasPlayed = false
 
 /**
- * In the background, browsers start no sound in a page that has never played one in sight, and don't say so. It plays
- * one unheard as soon as somebody looks at it.
+ * Plays a muted sound as soon as the page is visible, because browsers block all sounds of a page in the
+ * background that has never played one, without an error.
  */
 export function prepareSounds(): void {
   const prepare = async () => {
@@ -64,10 +64,10 @@ export function prepareSounds(): void {
   tryNow()
 }
 
-/** Milliseconds in which a sound begins, or never will. */
+/** How long a sound may take to start (ms). */
 const startPatience = () => (document.hidden ? 3000 : 10_000)
 
-/** Browsers keep a page silent that nobody has touched yet. */
+/** Starts a sound. Rejects if the browser blocks it, as browsers do until the user has touched the page. */
 export async function startSound(path: string, loop = false): Promise<HTMLAudioElement> {
   if (document.hidden && !hasPlayed) throw new Error('Nobody has looked at the page')
   const sound = Object.assign(new Audio(await fileOf(path)), { loop })
@@ -76,13 +76,13 @@ export async function startSound(path: string, loop = false): Promise<HTMLAudioE
     await Promise.race([sound.play(), isRefused])
     return sound
   } catch (failure) {
-    // Nor does it sound when somebody looks at last.
+    // Otherwise it would sound when the user returns to the page.
     sound.pause()
     throw failure
   }
 }
 
-/** All tabs hear of a message. They try in turn, until one is heard; then the others keep silent. */
+/** Plays the sound in one tab only. All tabs hear of a message; they try in turn until one succeeds. */
 export function playMessageSound({ notificationSounds, userSettings }: Root): void {
   const path = notificationSounds.find(({ id }) => id === userSettings.notifications?.sound)?.path
   if (!path) return
@@ -95,7 +95,7 @@ export function playMessageSound({ notificationSounds, userSettings }: Root): vo
       letNextTry()
       await new Promise((resolve) => sound.addEventListener('ended', resolve))
     })
-  // Who fails gives the sound free first: the next tab looks only once.
+  // A tab that fails releases the sound before the next one tries, because each tries only once.
   void locks.request(
     'next message sound',
     () => new Promise<void>((resolve) => void tryOnce(resolve).then(() => resolve())),

@@ -28,7 +28,7 @@ test.each([
   expect(toasts()[0]!.classList).toContain(`toast--${kind}`)
 })
 
-test('a change of screen leaves only what is to be kept, until its time is over', async () => {
+test('a change of screen leaves only toasts with keepAlive, until their time is over', async () => {
   ToasterAPI.show('Sent')
   ToasterAPI.show('Please login', { keepAlive: true })
   ToasterAPI.customClear()
@@ -38,7 +38,7 @@ test('a change of screen leaves only what is to be kept, until its time is over'
   expect(texts()).toEqual([])
 })
 
-test('what people wrote presses no button of the client', () => {
+test('markup in a message cannot trigger actions of the client', () => {
   ToasterAPI.show('<b data-join-call="1">Join</b>', {
     action: { text: 'View', onClick: (_, toast) => toast.goAway(0) },
   })
@@ -48,7 +48,7 @@ test('what people wrote presses no button of the client', () => {
   expect(toasts()).toEqual([])
 })
 
-test('each call opens its own toast, and a name closes the first that has it', () => {
+test('each call of show opens a toast, and close removes the first one with the key', () => {
   for (const text of ['Tom calls', 'Tom calls again']) ToasterAPI.show(text, { key: 'call' })
   expect(texts()).toEqual(['Tom calls', 'Tom calls again'])
   ToasterAPI.close('call')
@@ -56,7 +56,7 @@ test('each call opens its own toast, and a name closes the first that has it', (
   expect(texts()).toEqual(['Tom calls again'])
 })
 
-test('two toasts are in sight; news give way, answers and what stays until it is put away do not', () => {
+test('a new toast replaces news, but neither answers nor toasts that stay until they are closed', () => {
   const told: ['show' | 'error' | 'success', string][] = [
     ['show', 'News'],
     ['error', 'Not sent'],

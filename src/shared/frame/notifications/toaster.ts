@@ -16,7 +16,7 @@ export interface ToastHandle {
 }
 
 export interface ToastAction {
-  /** Markup. Without it the class names an icon. */
+  /** Markup. Without it, `class` names an icon. */
   text?: string
   class?: string
   /** For screen readers. */
@@ -30,9 +30,9 @@ export interface ToastOptions {
   action?: ToastAction | ToastAction[]
   className?: string
   onComplete?(): void
-  /** Outlives a change of screen. */
+  /** Stays when the user changes screens. */
   keepAlive?: boolean
-  /** A name by which `close` finds the toast. Taken by `show` only. */
+  /** A name by which `close` finds the toast. Only `show` uses it. */
   key?: string
 }
 
@@ -56,14 +56,14 @@ export interface Toaster {
   warn(text: string, options?: ToastOptions): ToastHandle
   close(key: string): void
   customClear(all?: boolean, position?: string | null): void
-  /** The right toast for an answer of the server, or for an exception. */
+  /** Shows the right toast for a reply of the server or for an exception. */
   response(reply: Envelope | Error | unknown, options?: ToastOptions): ToastHandle
   broadcast(text: string, settings: BroadcastSettings, options?: ToastOptions): void
 }
 
 type Kind = 'default' | 'info' | 'success' | 'error'
 
-/** The icon by the classes of a toast; the first that it has decides. */
+/** Icons by the classes of a toast; the first match counts. */
 const capIcons = {
   'broadcast--urgent': 'icon-alert',
   'broadcast--high': 'icon-alert-circle',
@@ -78,20 +78,22 @@ const capIcons = {
 interface OpenToast extends ToastHandle {
   keepAlive: boolean
   key?: string
-  /** It leaves by itself. */
+  /** Closes by itself. */
   isPassing: boolean
-  /** What `open` takes to show it again. */
+  /** The arguments with which `open` shows it again. */
   words: [kind: Kind, text: string, duration: number, options?: ToastOptions, key?: string]
 }
 
 const leaveDelay = 250
 
-/** It stands in the page from the start: many screen readers skip a region that comes with its text. */
+/**
+ * In the page from the start, because many screen readers skip a live region that is inserted with its text.
+ */
 const list = document.createElement('div')
 list.className = 'toasts'
 list.ariaLive = 'polite'
 
-/** Tells screen readers what everybody else sees where they look. */
+/** Announces a text to screen readers. */
 export function announce(text: string): void {
   const words = document.createElement('p')
   words.className = 'unseen'
@@ -107,10 +109,10 @@ function drawAction(action: ToastAction, handle: ToastHandle): HTMLButtonElement
   if (label) button.setAttribute('aria-label', label)
   if (text) button.className = look
   button.innerHTML = text ? sanitizeHTML(text) : `<i class="${look}"></i>`
-  // Whoever is writing goes on writing.
+  // Keeps the focus in the field that the user writes in.
   button.addEventListener('mousedown', (event) => event.preventDefault())
   button.addEventListener('click', (event) => {
-    // It may go, and something else lies below it.
+    // The toast may close, and a second press would hit what is below it.
     clickGap()
     action.onClick?.(event, handle)
   })
@@ -122,7 +124,7 @@ function draw(kind: Kind, markup: string, options: ToastOptions): ToastHandle {
   const toast = document.createElement('div')
   toast.className = ['toast', `toast--${kind}`, options.className].filter(Boolean).join(' ')
   if (kind === 'error') toast.setAttribute('role', 'alert')
-  // Many texts hold what people wrote. Only calls, messages and news have a look of their own.
+  // Texts may contain what users wrote. Only calls, messages and news need markup of their own.
   const safe =
     kind === 'default'
       ? sanitizeHTML(markup, { allowActions: false, allowLocalImages: true })
@@ -143,7 +145,7 @@ function draw(kind: Kind, markup: string, options: ToastOptions): ToastHandle {
     disposed: () => gone,
     goAway(delay = leaveDelay) {
       clearTimeout(timer)
-      // What takes its place never stands beside it.
+      // Removed at once, so that it never stands beside the toast that replaces it.
       if (!delay) return remove()
       toast.classList.add('toast--leaving')
       timer = setTimeout(remove, delay)
@@ -157,7 +159,7 @@ function draw(kind: Kind, markup: string, options: ToastOptions): ToastHandle {
   const leaveLater = () => {
     if (options.duration && !gone) timer = setTimeout(handle.goAway, options.duration)
   }
-  // What failed while nobody could see the page is still to be read.
+  // An error in a hidden page stays until the user has seen it.
   if (kind === 'error' && document.hidden) void untilSeen().then(leaveLater)
   else leaveLater()
   return handle
@@ -172,12 +174,12 @@ const FAST_SPEED = 1500
 const NORMAL_SPEED = 5000
 const SLOW_SPEED = 8000
 
-/** So many that leave by themselves are in sight. */
+/** How many toasts that close by themselves are in sight at once. */
 const mostPassing = 2
 
 let openToasts: OpenToast[] = []
 
-/** The oldest news give way. An answer to what the user did goes only for others of its kind: it would never be read. */
+/** Closes the oldest news. An answer to an action of the user gives way only to other answers of its kind. */
 function makeRoom(kind: Kind) {
   const passing = openToasts.filter((toast) => toast.isPassing && !toast.disposed())
   if (passing.length < mostPassing) return
@@ -193,7 +195,7 @@ function open(...words: OpenToast['words']): ToastHandle {
   const isPassing = all.duration !== null
   if (isPassing) makeRoom(kind)
   const handle = draw(kind, text, all)
-  // Toasts that are gone would stay in memory for as long as nobody changes the screen.
+  // Otherwise closed toasts would stay in memory until the user changes screens.
   openToasts = openToasts.filter((toast) => !toast.disposed())
   openToasts.push(Object.assign(handle, { keepAlive: !!options.keepAlive, key, isPassing, words }))
   return handle
@@ -201,7 +203,7 @@ function open(...words: OpenToast['words']): ToastHandle {
 
 const carried = 'toastsOfLastPage'
 
-/** What outlives a change of screen is there again when the client loads its page anew. Buttons can't be kept. */
+/** Stores toasts with `keepAlive` for the next load of the page. Toasts with buttons cannot be stored. */
 export function carryToasts(): void {
   const kept = openToasts.filter(({ keepAlive, words, disposed }) => {
     return keepAlive && !words[3]?.action && !disposed()

@@ -1,7 +1,7 @@
 import type { Root } from '@/core/root'
 import { tellServiceWorker } from './service-worker-messages'
 
-/** Has the server send this person's notifications to this browser, if that is allowed. */
+/** Subscribes this browser to the push notifications of the user, if that is allowed. */
 export async function subscribeToPushService(root: Root): Promise<void> {
   if (!root.isWebPushCompatible || Notification.permission !== 'granted' || !root.userObj.token) return
   try {
@@ -24,7 +24,7 @@ export function followWebPush(root: Root): void {
   })
   // The session may have begun before this was loaded.
   void subscribeToPushService(root)
-  // Opening the app is looking at it.
+  // A page that opens with the focus gets no focus event.
   if (document.hasFocus()) void tellServiceWorker('RESET_UNREAD_PUSHS')
   void tellServiceWorker('SET_UNREAD_NOTIFICATIONS', root.unreadNotifyNumber)
 }
