@@ -12,7 +12,7 @@ test.each([
   ['/teams/icu', { case_type: 'GUEST_OUTBOUND' }, 'amelia', 'Message Guest... use @ to mention'],
   ['/cases/own', { teams_with_access: ['icu'], claimed_by: 'tom' }, 'tom', 'Message Tom...'],
   ['/cases/1', { user_uid: 'tom', claimed_by: 'amelia' }, 'tom', 'Message Tom... use @ to mention'],
-])('at %s a case with %j is a talk with %s', (path, caseObj, uid, placeholder) => {
+])('at %s the user of a case with %j writes to %s', (path, caseObj, uid, placeholder) => {
   let context!: ReturnType<typeof useCaseChatContext>
   const Thread = {
     setup() {

@@ -3,12 +3,12 @@ import type { MaybeRefOrGetter } from 'vue'
 import type { CaseRecord } from '@/core/records/cases'
 import { useRoot } from '@/core/root'
 
-/** Whoever brings a case can't call others to it. */
+/** Screens on which the creator of a case cannot mention other users. */
 const withoutMentions = ['GuestCaseThread', 'Case-View']
 
 type ShownCase = MaybeRefOrGetter<CaseRecord | null | undefined>
 
-/** What the user may do with the case on screen: nothing until it has arrived. */
+/** What the user may do with the case on screen; empty until the case has loaded. */
 export function useCaseConditions(caseObj: ShownCase) {
   const root = useRoot()
   const caseConditions = computed(() => {
@@ -18,7 +18,7 @@ export function useCaseConditions(caseObj: ShownCase) {
   return { caseConditions }
 }
 
-/** Whom the user writes to in the thread of a case, and what its empty field says. */
+/** Whom the user writes to in the thread of a case, and the placeholder of the composer. */
 export function useCaseChatContext(caseObj: ShownCase) {
   const root = useRoot()
   const { isGuestApp } = root.config
@@ -33,7 +33,7 @@ export function useCaseChatContext(caseObj: ShownCase) {
     return root.knownUser(other)
   })
 
-  /** Whoever has written to a guest has them in front of them, who reads all of it. */
+  /** The placeholder's name for a case of the user's own: outbound cases are read by a guest or a patient. */
   const self = computed(() => {
     const case_type = toValue(caseObj)?.case_type ?? ''
     if (!case_type.includes('OUTBOUND')) return 'Yourself'

@@ -13,16 +13,18 @@ import { answerFor, ownCasesSince } from './own-cases'
 
 export type CreatedCase = ReplyOf<'team-create-case'>
 
-/** What holds the files of a form, also when the form has been left. */
+/** The component that holds the files of a form, even after the user has left the form. */
 type Uploader = InstanceType<typeof FileUploadInline> | null | undefined
 
-/** What has become of the files. */
+/** Result of the upload. */
 interface Files {
   missing?: number
   error?: string
 }
 
-/** A case as it is sent, with what tells its files from others: phones call every photo the same. */
+/**
+ * A case as it is sent, with data that identifies its files, because phones give every photo the same name.
+ */
 type Sent = CaseForm & { files: string[] }
 
 interface Made {
@@ -30,11 +32,13 @@ interface Made {
   hasFiles: boolean
 }
 
-/** Teams and people. */
+/** Uids of teams and users. */
 const recipientsOf = ({ team_uids = [], user_uids = [], user_uid }: CaseForm): string[] =>
   [...team_uids, ...user_uids, user_uid ?? []].flat()
 
-/** Somebody may have taken the case from one of its recipients, or given it to others. */
+/**
+ * Whether the form created this thread. One recipient is enough, because colleagues may have reassigned it.
+ */
 const isMadeOf =
   (form: CaseForm) =>
   ({ cases }: CaseThread): boolean =>
@@ -85,7 +89,7 @@ export function useCaseSending(root: MainRoot) {
     return { missing, error: error ?? (missing ? failedUploads(missing) : undefined) }
   }
 
-  /** `onSent` hears at once that the case is there: from then on it must never be sent again. */
+  /** `onSent` is called as soon as the case exists: from then on it must never be sent again. */
   function sendCase(
     form: CaseForm,
     uploader: Uploader,
@@ -95,17 +99,18 @@ export function useCaseSending(root: MainRoot) {
     const files =
       uploader?.files.map(({ name, byteSize, dataURI }) => [name, byteSize, dataURI.slice(-40)].join()) ?? []
     return sendingCase.send(root, { ...form, files }, async (made) => {
-      // Files go only after the answer: a case that has some was made by another try, perhaps about another patient.
+      // Files are sent after the case, so a found case with files is an earlier one, perhaps about another
+      // patient.
       const isIt = made && !(files.length && made.hasFiles)
       const reply = await step(isIt ? Promise.resolve(answerFor(made.thread)) : root.teamCreateCase(form))
-      // Whoever has left the form meanwhile must know what this is about.
+      // The case may exist although the reply was lost.
       if (isLostReply(reply)) return reply
       if (!reply.error && !reply.data?.[0]?.case_id)
         return { error: 'Ooops... unable to create case, please try later.' }
       if (reply.error) return reply
       onSent(reply)
       const rest = await sendFiles(reply, uploader, step)
-      // The case has its answer: the next one with the same words is another.
+      // The case exists: a lost reply about its files must not count as a lost case.
       return { ...reply, ...rest, ...(isLostReply(rest) && { error: failedUploads(rest.missing!) }) }
     })
   }

@@ -1,4 +1,4 @@
 import type { MenuOption } from '@/shared/controls/menu-option'
 
-/** What the menu of a composer offers: something that every thread can take, or an entry of the screen's own. */
+/** An entry in the composer's menu: one that every thread supports, or one that the screen defines. */
 export type ChatOption = 'patients' | 'media' | 'voice' | MenuOption

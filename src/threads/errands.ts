@@ -2,7 +2,7 @@ import type { Root } from '@/core/root'
 import { groupSharing, groupThreads } from '@/core/store/chat-messages'
 import { tellOfLeftUploads } from '@/shared/files/upload/left-upload'
 
-/** What anybody writes and shares in conversations. */
+/** Each tells the user about uploads, shares or messages that were left unfinished in conversations. */
 export const errands = [
   tellOfLeftUploads,
   groupSharing.tellOfLeft,

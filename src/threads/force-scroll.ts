@@ -3,7 +3,10 @@ import { useRoute, useRouter } from 'vue-router'
 
 const word = 'force-scroll-to-bottom'
 
-/** Notifications open a thread at its end: the word in the address asks for it once and is taken out. */
+/**
+ * Scrolls to the end if the hash asks for it, as links in notifications do, and removes the request from the
+ * hash.
+ */
 export function useForceScrollToBottom(scrollToBottom: () => void): void {
   const router = useRouter()
   const route = useRoute()

@@ -4,14 +4,19 @@ import type { Root } from '@/core/root'
 
 export const allGone = 'No remaining users are in this group'
 
-/** A group has hundreds of members, and every message brings them anew: they are read without being followed. */
+/**
+ * Members are read without tracking, because a group has hundreds of them, and every message replaces them.
+ */
 const membersOf = (group: ChatGroup) => toRaw(group.members)
 export const othersIn = (group: ChatGroup) => toRaw(group._members)
 
 export const memberOf = (group: ChatGroup, user_uid?: string) =>
   membersOf(group).find((member) => member.user_uid === user_uid)
 
-/** Why nothing can be written, if so. Of a chat that a whole team answers, nobody can be missing. */
+/**
+ * Gives the reason why the user cannot write, or null. In a chat with a whole team, a deactivated member does
+ * not count.
+ */
 export function chatDisabledOverlayMessage(
   root: Root,
   group: ChatGroup & { removed?: boolean },

@@ -4,13 +4,13 @@ import { useWhen } from '@/core/use-when'
 import { showThread } from '@/shared/frame/notifications/shown-threads'
 import type { Thread } from './thread'
 
-/** Messages that come in a burst are marked together. */
+/** Messages that arrive in a burst are marked together (ms). */
 const pause = 100
 
 export const isUnread = ({ record }: Thread): boolean =>
   (record?.last_message_timestamp ?? 0) > (record?._myLastRead ?? 0)
 
-/** Marks a thread as read once its newest messages have been shown to somebody. */
+/** Marks a thread as read once its newest messages are in view in a focused window. */
 export function useReadMark(thread: Thread, isEndInView: () => boolean): void {
   const root = useRoot()
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -27,7 +27,7 @@ export function useReadMark(thread: Thread, isEndInView: () => boolean): void {
   onBeforeUnmount(() => clearTimeout(timer))
 }
 
-/** For as long as new messages appear before somebody's eyes, no toast or sound tells of them. */
+/** Suppresses toasts and sounds for a thread while the user sees its new messages appear. */
 export function useShownThread(thread: Thread, isFollowed: () => boolean): void {
   const root = useRoot()
   let end: (() => void) | undefined

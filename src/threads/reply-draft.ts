@@ -4,8 +4,8 @@ import { persist } from '@/core/persist'
 import type { ThreadTools } from './tools/message-actions'
 
 /**
- * The message that a draft answers waits with it: alone, a "Yes" would seem to answer the newest one. `hasDraft` tells
- * whether the composer has found a text.
+ * Stores which message a draft answers, because a "Yes" alone would seem to answer the newest one. `hasDraft`
+ * tells whether the composer has a text.
  */
 export function useReplyDraft({ thread, ttStore }: ThreadTools, hasDraft: () => boolean): void {
   const store = persist.user
@@ -22,7 +22,9 @@ export function useReplyDraft({ thread, ttStore }: ThreadTools, hasDraft: () => 
   })
   onBeforeUnmount(() => store.off(key, follow))
 
-  /** What is sent from another tab leaves this one altogether, unless something else is written here. */
+  /**
+   * When another tab has sent the reply, this one drops it too, unless the user has written something here.
+   */
   function follow({ newValue }: PersistChange) {
     if (newValue !== null) return
     if (hasDraft()) keep()

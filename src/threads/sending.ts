@@ -8,10 +8,10 @@ import { processHtmlTags, processText } from '@/core/text'
 import type { ThreadSendOptions } from './thread'
 import type { ThreadTools } from './tools/message-actions'
 
-/** Gets the message as the server has stored it, if it says so, and the text as it was written. */
+/** Gets the message as the server has stored it, if the reply has it, and the text that the user wrote. */
 export type SentHandler = (message: ThreadMessage | undefined, text: string) => unknown
 
-/** Sends what is written in a thread, with the message that it answers. */
+/** Sends messages in a thread, together with the message that they answer. */
 export function useSending(
   { thread, ttStore }: ThreadTools,
   { goToRecent, hasDraft, sent }: { goToRecent(): void; hasDraft(): boolean; sent: SentHandler },
@@ -19,12 +19,12 @@ export function useSending(
   const root = useRoot()
   const { path } = useRoute()
 
-  /** The writer may be elsewhere by now. */
+  /** Names the thread, because the user may be on another screen by now. */
   function tellFailure() {
     const name = thread.name ? `<b>${processHtmlTags(thread.name)}</b> ` : ''
     const text = `${name}Message failed to send, please try again`
     const told = tellUnsent(root, text, `${path}#force-scroll-to-bottom`)
-    // The server may have it although its answer was lost: then the user must not write it again.
+    // The server may have the message although its answer was lost. The user must not write it again then.
     watch(
       () => thread.messages.some(({ pending }) => pending),
       () => told.goAway(0),
@@ -32,7 +32,7 @@ export function useSending(
     )
   }
 
-  /** Whether the server has taken it. Otherwise the user has been told, and the message stays to be sent again. */
+  /** Gives whether the server has accepted the message. Otherwise the user is told and can send it again. */
   async function deliver(text: string, options: ThreadSendOptions): Promise<boolean> {
     const reply = await thread.send(text, options)
     if (!reply) return false
@@ -53,12 +53,12 @@ export function useSending(
       meta: answered ? { ...meta, reply: answered.msg_id } : meta,
       type,
     })
-    // What has been begun since is no answer.
+    // A text that the user has begun meanwhile is no reply.
     if (!isSent && !hasDraft()) ttStore.replyMsgObj ??= answered
     return isSent
   }
 
-  /** The message goes with the reply that it has; the reply bar may hold that one since the failure. */
+  /** Sends a failed message with its stored reply, which the reply bar may show, too, since the failure. */
   async function resend(text: string, { resendMsgId }: { resendMsgId: number }) {
     const answered = thread.known(resendMsgId)?.body.meta?.reply
     const isSent = await deliver(text, { resendMsgId })
@@ -66,14 +66,16 @@ export function useSending(
     return isSent
   }
 
-  /** A note with which something is done, like closing a case. At the next try the one that failed goes out again. */
+  /**
+   * Sends a note that belongs to an action, such as closing a case. The next try sends a failed note again.
+   */
   async function sendNote(text: string, options: { type: string }) {
     const failed = thread.messages.find(({ pending, body }) => pending && body.type === options.type)
     if (failed?.body.message === processText(text)) return resend(text, { resendMsgId: failed.msg_id })
     const { error, msgObj: sent } = failed ? await thread.discard(failed.msg_id) : {}
     if (error) return root.succeeded({ error })
     if (!sent) return send(text, options)
-    // Only its answer was lost.
+    // The note had arrived, and only its answer was lost.
     return root.succeeded(await thread.edit(sent.msg_id, editedBody(sent.body, { message: text })))
   }
 

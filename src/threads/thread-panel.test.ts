@@ -9,7 +9,7 @@ import ThreadPanel from './ThreadPanel.vue'
 
 beforeEach(() => {
   vi.useFakeTimers()
-  // As in browsers, it tells the first size, too.
+  // Reports the first size, too, as browsers do.
   vi.stubGlobal(
     'ResizeObserver',
     class {
@@ -25,7 +25,10 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-/** A thread without messages in a screen that may close, and a server that answers when told to. */
+/**
+ * Mounts a thread without messages in a screen that can close. `answers` has a function for each awaited
+ * reply.
+ */
 async function open(more: object = {}, ofThread: Partial<Thread> = {}) {
   const answers: ((reply: SendReply) => void)[] = []
   const markRead = vi.fn()
@@ -58,7 +61,7 @@ async function open(more: object = {}, ofThread: Partial<Thread> = {}) {
   return { panel, props, answers, markRead, $toaster }
 }
 
-test('the screen hears of a stored message, and the user of a lost one, also when the thread has been left', async () => {
+test('a stored message is reported to the screen, and a lost one to the user, even after they have left', async () => {
   const onSent = vi.fn()
   const { panel, props, answers, $toaster } = await open({ onSent })
   const sending = ['@Ben please look', 'Stop heparin'].map((text) => panel.value!.send(text))
@@ -75,7 +78,7 @@ test('the screen hears of a stored message, and the user of a lost one, also whe
   )
 })
 
-test('the notice of a lost message goes when the server has it after all', async () => {
+test('the notice of a lost message closes when the server has the message after all', async () => {
   const messages = reactive([{ msg_id: 9, pending: true, body: {} }]) as ThreadMessage[]
   const { panel, answers, $toaster } = await open({}, { messages })
   const goAway = vi.fn()
@@ -93,7 +96,7 @@ test.each([
   ['as it was', 'NIV started <2 h>', { resendMsgId: 9 }, 0],
   ['in other words', 'NIV stopped', { type: 'CASE_CLOSING_NOTE' }, 1],
 ])(
-  'a note that failed goes out again %s, and never stands there twice',
+  'a failed note is sent again %s, and is never in the thread twice',
   async (_, text, options, discarded) => {
     const type = 'CASE_CLOSING_NOTE'
     const failed = { msg_id: 9, pending: true, body: { type, message: 'NIV started &lt;2 h&gt;' } }
@@ -107,7 +110,7 @@ test.each([
   },
 )
 
-test('a note that arrived although its answer was lost is corrected where it stands', async () => {
+test('a note that arrived although its answer was lost is corrected, not sent again', async () => {
   const type = 'CASE_CLOSING_NOTE'
   const messages = [{ msg_id: 9, pending: true, body: { type, message: 'NIV started' } }] as ThreadMessage[]
   const discard = async () => ({ msgObj: { ...messages[0]!, msg_id: 3 } })
@@ -118,7 +121,7 @@ test('a note that arrived although its answer was lost is corrected where it sta
   expect(answers).toEqual([])
 })
 
-test('what nobody sees does not count as read, and somebody is told of it', async () => {
+test('a thread out of view is not marked as read, and its notifications are shown', async () => {
   const { props, markRead } = await open({ isOutOfView: true })
   expect(markRead).not.toHaveBeenCalled()
   expect(await isThreadShown('ward')).toBe(false)

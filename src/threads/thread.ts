@@ -13,81 +13,83 @@ export interface Reader {
 }
 
 export interface ThreadSendOptions {
-  /** A failed message that goes out again, with the reply, type and team that it has. */
+  /** Id of a failed message, which is sent again with its own reply, type and team. */
   resendMsgId?: number
   meta?: MessageMeta
-  /** One of `CUSTOM_MSG_TYPES`; teams know none. */
+  /** One of `CUSTOM_MSG_TYPES`; not for teams. */
   type?: string
 }
 
-/** What conversations and teams both tell about their thread. */
+/** The fields that the records of conversations and teams share. */
 interface ThreadRecord {
-  /** The first and the newest message that there are, loaded or not. */
+  /** The first and the newest message of the thread, loaded or not. */
   first_msg_id?: number | null
   last_msg_id?: number | null
   last_message_timestamp?: number | null
   _myLastRead?: number | null
-  /** What came since the user was removed is not for them. */
+  /** The user was removed, and may not see newer messages. */
   _myRemoved?: boolean | null
 }
 
 /**
- * The messages of a conversation, a case or a team, and what can be done there. A screen makes one for the record
- * that it serves; nothing in `threads/` asks what it belongs to. The fields follow the store.
+ * The messages of a conversation, a case or a team, and the actions on them. A screen creates one for its
+ * record, so that nothing in `threads/` depends on the kind of record. The fields follow the store.
  */
 export interface Thread {
   readonly uid: string
-  /** What people call it, if it has a name. */
+  /** The name that users see, if there is one. */
   readonly name?: string | null
-  /** What is loaded: one unbroken run, oldest first, and at its end what is not sent yet. */
+  /** The loaded messages without a gap, oldest first, followed by those that are not sent yet. */
   readonly messages: ThreadMessage[]
-  /** False until the server has answered what was asked for last. */
+  /** False until the server has answered the latest request. */
   readonly isSynced?: boolean
   /** The newest messages are loaded, and new ones follow them. */
   readonly isComplete?: boolean
   readonly record?: ThreadRecord
-  /** Everybody who reads here, the user as well. */
+  /** All members who have read the thread, including the user. */
   readonly readers: Reader[]
 
   /** Loads the newest messages, or those around one. */
   load(aroundMsgId?: number): void
-  /** Loads what comes before or after the loaded messages. Whether the server answered. */
+  /** Loads messages before or after the loaded ones. Gives whether the server answered. */
   more(direction: 'before' | 'after'): Promise<boolean>
-  /** Forgets what is loaded, but for what is not sent yet. */
+  /** Removes the loaded messages, except for those that are not sent yet. */
   reset(): void
-  /** It is on the screen: until the end that this gives, no older messages go as new ones come. */
+  /** Keeps older messages loaded while the thread is on screen. Gives a function that ends this. */
   show(): () => void
-  /** The message if it is there; otherwise it is fetched. */
+  /** Gives a loaded message. Fetches it if it is not loaded. */
   known(msg_id: number): ThreadMessage | undefined
   markRead(): void
 
-  /** Nothing comes back for a message that is on its way already. */
+  /** Gives undefined if the message is being sent already. */
   send(text: string, options?: ThreadSendOptions): Promise<SendReply | undefined>
-  /** Takes back a message that has not been sent; one that has been after all comes back. */
+  /** Discards a message that has not been sent. If the server has it after all, the reply contains it. */
   discard(msg_id: number): Promise<SendReply>
   edit(msg_id: number, body: MessageBody): Promise<Envelope>
   sendMedia(media: AttachedMedia): Promise<Envelope>
   sharePatients(patientUids: string[]): Promise<Envelope>
 
-  /** What is said to whoever shares something here. */
+  /** Texts for users who share something here. */
   readonly texts: { upload: string; drop: string; patients: string }
 
   // Only teams have these.
 
-  /** Lines about what happened are left out. */
+  /** Log lines are left out. */
   readonly hidesLogs?: boolean
-  /** New cases stand in the work list beside the thread, and here only as a log. */
+  /** New cases are in the work list beside the thread, and here only as a log. */
   readonly casesAsLogs?: boolean
-  /** The team, for whoever decides who joins it. */
+  /** Uid of the team, if the user manages its members. */
   readonly managedTeam?: string
-  /** The message with which the team began; a log says nothing any more once people have talked. */
+  /** The first message of the team. If it is a log, it is left out once members have written. */
   readonly openingMsgId?: number | null
 }
 
 const readersOf = (members: Partial<Reader>[]): Reader[] =>
   members.flatMap(({ user_uid, last_read }) => (user_uid && last_read ? { user_uid, last_read } : []))
 
-/** The thread of a conversation or of a case. With `team_uid` the user speaks for that team. */
+/**
+ * Gives the thread of a conversation or of a case. With `team_uid`, the user writes in the name of that team.
+ */
 export function groupThread(root: Root, uid: string, team_uid?: string): Thread {
   const group = () => ChatThreadGroups(root.chatThreadGroupsStore).get(uid)
   const threads = () => groupThreads(root)
@@ -133,7 +135,7 @@ export function groupThread(root: Root, uid: string, team_uid?: string): Thread 
   }
 }
 
-/** The chat that everybody in a team shares. */
+/** Gives the thread that all members of a team share. */
 export function teamThread(root: Root, uid: string): Thread {
   const team = () => KnownTeams(root.knownTeamsStore).get(uid)
   const threads = () => teamThreads(root)

@@ -3,7 +3,7 @@ import type { PatientObj } from '@/core/records/patients'
 
 export type CaseStateTagType = 'priority' | 'guest' | 'outbound' | 'unclaimed' | 'claimed' | 'closed'
 
-/** A word about a case that follows from the case itself. */
+/** A tag that follows from the record of a case. */
 export interface CaseStateTag {
   text: string
   icon?: string
@@ -64,7 +64,7 @@ export function caseStateTag(
 
 const stateTypes = ['priority', 'guest', 'unclaimed', 'claimed', 'closed'] as const
 
-/** The types that have something to say about a case. An open case is unclaimed only in its team's chat. */
+/** Gives the tag types that apply to a case. An open case is shown as unclaimed only in its team's chat. */
 export const caseStates = (caseObj: CaseRecord, isTeamChat: boolean) =>
   stateTypes.filter((type) => {
     if (type === 'priority') return caseObj.priority === 'HIGH' || caseObj.priority === 'URGENT'

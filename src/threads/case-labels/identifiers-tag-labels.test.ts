@@ -13,7 +13,7 @@ const phone = (number: string) => ({
   value: { code: 'AU', number },
 })
 
-test('phone numbers are masked until somebody presses one, then shown for a minute', async () => {
+test('phone numbers are masked until the user presses one, then shown for a minute', async () => {
   const identifiers = [
     { label: 'Name', type: 'name', value: { first_name: 'Edith', last_name: '' } },
     { value: 'has no label' },

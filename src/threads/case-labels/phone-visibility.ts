@@ -8,7 +8,7 @@ export interface PhoneVisibility {
 
 export const phoneVisibilityKey: InjectionKey<PhoneVisibility> = Symbol('phone visibility')
 
-/** Lets people see the phone numbers on a screen, for a minute after they have asked. */
+/** Shows the phone numbers on a screen for a minute after the user has asked for them. */
 export function usePhoneVisibility(): PhoneVisibility {
   const itlPhoneVisible = ref(false)
   let timer: ReturnType<typeof setTimeout> | undefined

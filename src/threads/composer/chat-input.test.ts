@@ -11,7 +11,7 @@ beforeEach(() => {
 })
 afterEach(() => document.body.replaceChildren())
 
-/** A composer in a page; `write` plays what typing does. */
+/** Mounts a composer; `write` simulates typing. */
 async function open(props: object = {}) {
   const submit = vi.fn()
   const app = createApp({
@@ -38,7 +38,7 @@ async function open(props: object = {}) {
   }
 }
 
-it('keeps a text that was not sent for the next time, but not one that was', async () => {
+it('keeps an unsent text as a draft, and drops it once it is sent', async () => {
   const first = await open()
   first.write('Potassium 5.9 & rising')
   first.close()
@@ -53,7 +53,7 @@ it('keeps a text that was not sent for the next time, but not one that was', asy
   expect((await open()).field.textContent).toBe('')
 })
 
-it('keeps what somebody is writing while their session ends', async () => {
+it('keeps the draft when the session ends while the user is writing', async () => {
   const { write, root, close } = await open()
   write('Give 5 mg')
   root.trigger('session-ends')
@@ -90,7 +90,7 @@ it('leaves the draft of another tab alone', async () => {
   expect(persist.user.obfuscation.getItem('msg:ward-7b')).toBe('Potassium 6.8')
 })
 
-it('sends what is written right after a message, and nothing twice', async () => {
+it('sends a text that is written right after a message, and none twice', async () => {
   const { submit, write, send } = await open()
   for (const text of ['5 mg', '10 mg']) {
     write(text)
@@ -100,7 +100,7 @@ it('sends what is written right after a message, and nothing twice', async () =>
   expect(submit.mock.calls).toEqual([['5 mg'], ['10 mg']])
 })
 
-it('holds the text until the host has accepted it, and can be sent right after a refusal', async () => {
+it('keeps the text until the host has accepted it, and can be sent right after a refusal', async () => {
   let answer!: (isAccepted: boolean) => void
   const beforeSubmit = vi.fn(() => new Promise<boolean>((resolve) => (answer = resolve)))
   const { field, submit, write, send } = await open({ beforeSubmit })

@@ -46,7 +46,7 @@ describe('a text in the field', () => {
     ['<div><br></div><div>a</div>', '\na'],
     ['<br>', ''],
     ['\u200b', ''],
-  ])('has the line breaks that are seen: %j', (markup, text) => {
+  ])('has the line breaks that the user sees: %j', (markup, text) => {
     expect(textOfField(fieldWith(markup))).toBe(text)
   })
 })
@@ -57,11 +57,11 @@ describe('mentions', () => {
       isGroup?: undefined
     }
 
-  it('keep their token whole whatever the name is', () => {
+  it('keep a valid token whatever the name is', () => {
     expect(mentionToken(user(mei))).toBe(`{@user_uid:${mei}:Mei Li}`)
   })
 
-  it('of groups mean who belongs to them when an edit is saved', () => {
+  it('of groups list their current members when an edit is saved', () => {
     const text = `{@all:9:${tom}:everyone} and {@online:1:${tom}:online}!`
     const pool = [
       user(mei),

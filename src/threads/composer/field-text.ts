@@ -1,14 +1,14 @@
 import { revertEmoji, revertHtmlTags } from '@/core/text'
 import { escapeText } from '../text/links'
 
-/** Stands behind an inserted mention, so that the caret has a place there. */
+/** Follows an inserted mention, so that the caret can be placed there. */
 const zeroWidthSpace = '\u200b'
 
 export const isBlank = (text: string): boolean => /^[\s\u200b]*$/.test(text)
 
 /**
- * The text that the field shows, with the tokens of its mentions. Browsers write a line break as a
- * character, an element or a block of its own; where it ends a block it shows no line and is none.
+ * Gives the text that the field shows, with the tokens of its mentions. Browsers write a line break as a
+ * character, an element or a block. At the end of a block it shows no line and does not count.
  */
 export function textOfField(field: Node): string {
   let text = ''
@@ -44,14 +44,14 @@ export function textOfField(field: Node): string {
   return text.replaceAll(zeroWidthSpace, '') && text
 }
 
-/** A name that cannot be taken apart; it reads as the token that it stands for. */
+/** Markup of a mention that cannot be edited. Its text content is the token that it stands for. */
 const chip = (attributes: string, before: string, shown: string) =>
   `<span contenteditable="false" ${attributes}><span hidden>${before}</span>${shown}<span hidden>}</span></span>`
 
 const userToken = /(\{@user_uid:[0-9a-f-]{36}:)([^}]+)\}/g
 const groupToken = /(\{@(?:all|online):(\d*):[0-9a-f,-]*:)([^}]+)\}/g
 
-/** The text of a draft or a message as content of the field. */
+/** Converts the text of a draft or a message to markup for the field. */
 export function parseRawValue(text: string): string {
   const isEmoji = /^\{emoji:[^}]*\}$/.test(text)
   const shown = revertHtmlTags(isEmoji ? revertEmoji(text) : text)
@@ -63,11 +63,11 @@ export function parseRawValue(text: string): string {
       const badge = `<span class="show-zero" data-count-item="${count}"></span>`
       return chip(`class="mention group" data-length="${count}"`, before, label + badge)
     })
-  // The last line is seen only when something stands in it.
+  // Browsers show the last line only if it has content.
   return shown.endsWith('\n') ? `${markup}<br>` : markup
 }
 
-/** Puts markup in the place of the selection, so that the browser can undo it. */
+/** Replaces the selection by markup in a way that the browser can undo. */
 const insertMarkup = (markup: string) => document.execCommand('insertHTML', false, markup)
 
 export function insertTextAtCursor(text: string): void {
@@ -77,10 +77,13 @@ export function insertTextAtCursor(text: string): void {
   for (let i = body.length; i < lines.length; i++) document.execCommand('insertLineBreak')
 }
 
-/** A blank begins it that can be edited: browsers remove a line break together with a fixed piece right behind it. */
+/**
+ * Inserts a mention behind an editable blank, because browsers delete a line break together with an element
+ * right behind it that cannot be edited.
+ */
 export function insertMention(token: string): void {
   insertMarkup(` <span contenteditable="false">${parseRawValue(token)} </span>${zeroWidthSpace}`)
-  // WebKit drops the attribute from what it inserts; a mention could then be taken apart and be sent as raw code.
+  // WebKit drops the attribute from inserted markup. The mention could then be edited and sent as raw code.
   const inserted = getSelection()!.anchorNode?.previousSibling
   if (!(inserted instanceof HTMLElement)) return
   for (const piece of [inserted, inserted.firstElementChild]) piece?.setAttribute('contenteditable', 'false')
@@ -89,15 +92,18 @@ export function insertMention(token: string): void {
 const isFirefox = !!globalThis.CSS?.supports?.('-moz-appearance', 'none')
 
 /**
- * Firefox writes in front of a last line break behind which nothing stands, and joins the two lines. There the field
- * ends with a break of its own, which is none of the text.
+ * Ends the field with a `<br>` in Firefox, which otherwise writes in front of a final line break and joins
+ * the two lines. This `<br>` does not count as text.
  */
 export function closeLastLine(field: HTMLElement): void {
   const { lastChild } = field
   if (isFirefox && lastChild && lastChild.nodeName !== 'BR') field.append(document.createElement('br'))
 }
 
-/** Takes back the mention before the caret together with what `insertMention` put around it. */
+/**
+ * Deletes the mention before the caret together with the blanks that `insertMention` put around it. Gives
+ * false if there is none.
+ */
 export function deleteMention(): boolean {
   const { anchorNode: node, anchorOffset: offset, isCollapsed } = getSelection()!
   const mention = node?.previousSibling

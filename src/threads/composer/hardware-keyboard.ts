@@ -1,23 +1,26 @@
 import { onBeforeUnmount, ref } from 'vue'
 import type { BuildInfo } from '@/core/build-info'
 
-/** An on-screen keyboard makes it smaller by more than the bars of a browser do. */
+/** Height of the visible page (px). An on-screen keyboard takes more of it than the bars of a browser do. */
 const freeHeight = () => window.visualViewport?.height ?? window.innerHeight
 const bars = 100
 
-/** Tells whether a device with a touchscreen is typed on with a real keyboard: then none comes up on the screen. */
+/** Tells whether the user of a touchscreen types on a real keyboard, so that none comes up on the screen. */
 export function useHardwareKeyboard({ iOS }: BuildInfo) {
-  /** A tablet shows a bar of shortcuts over the end of the page. */
+  /** Makes room for the bar of shortcuts that an iPad shows over the end of the page. */
   const iPadPadding = ref(false)
   let atFocus = { height: 0, width: 0, angle: 0 }
   let timer: ReturnType<typeof setTimeout> | undefined
 
-  /** A screen that was turned since is as high as it was wide, without the bars of its longer side. */
+  /**
+   * Gives the height without a keyboard. After a rotation, this is the former width without the browser's
+   * bars.
+   */
   const heightBefore = () =>
     screen.orientation?.angle === atFocus.angle ? atFocus.height : atFocus.width - bars
 
-  // Who works with a mouse may zoom the page or make its window lower. The second limit is for a keyboard that was
-  // there before, for another field.
+  // With a mouse, the page may be zoomed or the window low, so that the height tells nothing. The second
+  // limit is for an on-screen keyboard that was already open for another field.
   const isReal = () =>
     matchMedia('(pointer: fine)').matches ||
     freeHeight() > Math.max(heightBefore() - bars, window.innerHeight * 0.75)

@@ -3,7 +3,7 @@ import { nextTick, ref, shallowRef } from 'vue'
 import type { KnownUser } from '@/core/records/people'
 import { useMentionList } from './mention-list'
 
-it('stands on the name that was begun, not on one that holds it', () => {
+it('selects the name that starts with the query, not one that contains it', () => {
   const field = document.body.appendChild(document.createElement('div'))
   field.textContent = '@owen'
   getSelection()!.collapse(field.firstChild, 5)
@@ -13,7 +13,7 @@ it('stands on the name that was begun, not on one that holds it', () => {
   expect(list.mentions.value.map(({ fullName }) => fullName)).toEqual(['Owen Pritchard', 'Gareth Bowen'])
 })
 
-it('always stands on a mention, also when people leave the conversation meanwhile', async () => {
+it('always selects a mention, even when members leave the conversation', async () => {
   const field = document.body.appendChild(document.createElement('div'))
   field.textContent = '@'
   getSelection()!.collapse(field.firstChild, 1)

@@ -6,14 +6,14 @@ import { insertMention } from './field-text'
 import type { Mention } from './mentions'
 import { displayMentionsPool, mentionToken } from './mentions'
 
-/** The "@" and what stands between it and the caret. */
+/** Gives the range from the "@" to the caret. */
 function queryAtCaret(field: HTMLElement): Range | undefined {
   const selection = getSelection()
   const node = selection?.anchorNode
   if (!selection?.isCollapsed || !(node instanceof Text) || !field.contains(node)) return undefined
   const before = node.data.slice(0, selection.anchorOffset)
   const start = before.lastIndexOf('@')
-  // An address such as "amelia@…" mentions nobody.
+  // The "@" in an address such as "amelia@…" begins no mention.
   if (start < 0 || /[\p{L}\p{N}]$/u.test(before.slice(0, start)) || /^@\s/.test(before.slice(start)))
     return undefined
   const range = document.createRange()
@@ -22,14 +22,14 @@ function queryAtCaret(field: HTMLElement): Range | undefined {
   return range
 }
 
-/** Who can be put in the place of the "@" before the caret. */
+/** Lists the users and groups that match the text between the "@" and the caret. */
 export function useMentionList(field: Ref<HTMLElement | null>, pool: () => KnownUser[] | null) {
   const query = shallowRef<Range>()
   const name = ref('')
   const current = ref(0)
 
   const everybody = computed(() => displayMentionsPool(pool()))
-  /** Whoever writes "@owen" and Enter means Owen, not Gareth Bowen. */
+  /** Names with a word that starts with the query come first. */
   const isNamed = ({ fullName }: Mention) => ` ${searchable(fullName)}`.includes(` ${name.value}`)
   const mentions = computed(() =>
     query.value
@@ -39,13 +39,13 @@ export function useMentionList(field: Ref<HTMLElement | null>, pool: () => Known
       : [],
   )
 
-  // People may leave the conversation while the list is open.
+  // Members may leave the conversation while the list is open.
   watch(
     () => mentions.value.length,
     (length) => current.value < length || (current.value = 0),
   )
 
-  /** To be called whenever something was written. */
+  /** Must be called after each input. */
   function follow() {
     query.value = field.value && pool() ? queryAtCaret(field.value) : undefined
     const wanted = searchable(query.value?.toString().slice(1) ?? '')
@@ -64,7 +64,7 @@ export function useMentionList(field: Ref<HTMLElement | null>, pool: () => Known
     insertMention(mentionToken(mention))
   }
 
-  /** Whether the key was meant for the open list. */
+  /** Handles a key for the open list. Gives false if the key has another purpose. */
   function press(event: KeyboardEvent): boolean {
     const { length } = mentions.value
     if (!length) return false

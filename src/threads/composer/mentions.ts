@@ -1,7 +1,7 @@
 import { unique } from '@/core/list'
 import type { KnownUser } from '@/core/records/people'
 
-/** Everybody of the pool, or those of them who are online. */
+/** Mentions all users of the pool, or those of them who are online. */
 export interface GroupMention {
   isGroup: true
   fullName: 'all' | 'online'
@@ -9,7 +9,7 @@ export interface GroupMention {
   groupLength: number
 }
 
-/** `dullState`: belongs to the thread, and does not take part at the moment. */
+/** `dullState`: the user belongs to the thread, but does not take part at the moment. */
 export type Mention = GroupMention | (KnownUser & { isGroup?: undefined; dullState?: 'inactive' })
 
 const isAvailable = ({ online, online_status }: KnownUser) =>
@@ -34,13 +34,13 @@ export function displayMentionsPool(pool: KnownUser[] | null): Mention[] {
   return pool ? [...members, ...groupMentions(members)] : []
 }
 
-/** What stands in the text of a message. */
+/** Gives the token that stands for a mention in the text of a message. */
 export const mentionToken = (mention: Mention): string =>
   mention.isGroup
     ? `{@${mention.fullName}:${mention.groupLength}:${mention.groupUids}:${mention.fullName}}`
     : `{@user_uid:${mention.user_uid}:${mention.fullName.replace(/[{}]/g, '')}}`
 
-/** Lets "all" and "online" mean whoever belongs to them now. */
+/** Updates "all" and "online" in a text to the users who belong to them now. */
 export function strUpdateGroupMentions(text: string, pool: KnownUser[] | null): string {
   const groups = groupMentions(active(pool))
   return text.replace(/\{@(all|online):\d+:[0-9a-f,-]*:[^}]*\}/g, (_, kind) =>
@@ -48,7 +48,7 @@ export function strUpdateGroupMentions(text: string, pool: KnownUser[] | null): 
   )
 }
 
-/** Whom a text mentions, alone or among a group. */
+/** Gives the users whom a text mentions, alone or in a group. */
 export const mentionedUids = (text: string): string[] =>
   unique([
     ...[...text.matchAll(/\{@user_uid:([0-9a-f-]{36}):/g)].map(([, uid]) => uid!),

@@ -6,8 +6,8 @@ import { useDraft } from '@/shared/forms/draft'
 import { isBlank } from './field-text'
 
 /**
- * The text that waits in a thread's composer. It stays with the thread that it began with. What is sent or taken back
- * in another tab is cleared here as well, unless there is more to it here.
+ * Keeps the text of a thread's composer as a draft. When another tab sends or deletes the draft, the text is
+ * cleared here too, unless it says more.
  */
 export function useMessageDraft(storeKey: string | undefined, read: () => string, clear: () => void) {
   const store = persist.user
@@ -24,7 +24,7 @@ export function useMessageDraft(storeKey: string | undefined, read: () => string
     if (newValue !== null || isBlank(text)) return
     const gone = String(store.decode(oldValue, { mode: PersistTool.OBFUSCATION }) ?? '')
     if (gone.includes(text)) return clear()
-    // The other tab had its own text in the place of this one.
+    // The draft of the other tab had replaced this one, so it is stored again.
     draft.changed()
     draft.save()
   }

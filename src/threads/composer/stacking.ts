@@ -1,22 +1,22 @@
 import type { Ref } from 'vue'
 import { computed, onBeforeUnmount, onMounted, ref, watch } from 'vue'
 
-/** What the bar measures while it holds one line. */
+/** Height of the composer with one line of text (px). */
 const oneLine = 50
 
-/** Whether the controls of the composer stand in a row under its field. */
+/** Whether the controls of the composer have a row of their own under the field. */
 export function useStacking(
   composer: Ref<HTMLElement | null>,
   state: () => {
     mode?: string
     isEmpty: boolean
     hasFocus: boolean
-    /** Something is open over the bar, and nothing may move under the finger. */
+    /** A panel is open over the composer, so nothing may move. */
     isHeld: boolean
   },
 ) {
   const isNarrow = ref(false)
-  /** Stays until the text is gone: with the row under it, the field is higher than one line anyway. */
+  /** Stays true until the field is empty, because with the row under it the composer is always higher. */
   const hasGrown = ref(false)
 
   const observer = new ResizeObserver(([entry]) => {

@@ -7,7 +7,7 @@ import { threadToolsKey } from '../tools/message-actions'
 import type { KeyedLine } from './display-lines'
 import type { VisibleMessage } from './visible-messages'
 
-/** Leads to the message that the address names. Gives its id until it is there. */
+/** Scrolls to the message that the hash of the address names. Gives its id until it has loaded. */
 export function useAddressedMessage(
   thread: Thread,
   visibleMsgs: ComputedRef<VisibleMessage[]>,
@@ -25,7 +25,7 @@ export function useAddressedMessage(
 
   function readHash() {
     if (route.path !== path) return
-    // Whoever went on meanwhile is not fetched back.
+    // The user may have gone on before the previous message was highlighted.
     clearTimeout(highlighting)
     msgIdFromHash.value = undefined
     const msg_id = Number.parseInt(route.hash.slice(1))

@@ -29,7 +29,7 @@ const message = (
   ...more,
 })
 
-/** The thread as a drawing: a line of text for each line, its readers in brackets. */
+/** Gives the thread as text: a string for each line, with its readers in brackets. */
 function draw(list: ThreadMessage[], readers: Reader[] = [], facts: ThreadFacts = {}, as = viewer) {
   const entry = ({ message: text, readBy }: LineEntry) =>
     text + (readBy ? `[${Object.keys(readBy).join()}]` : '')
@@ -40,7 +40,7 @@ function draw(list: ThreadMessage[], readers: Reader[] = [], facts: ThreadFacts 
   )
 }
 
-test('what one person says in a row on one day is one line', () => {
+test('messages of one author in a row on one day are one line', () => {
   const film = { message: 'film', attachedMedia: [{ file_uid: 'f' }] }
   const list = [
     message('tom', at('07:48'), 'a'),
@@ -53,7 +53,7 @@ test('what one person says in a row on one day is one line', () => {
   expect(draw(list)).toEqual(['--', 'tom: a / b', '--', 'tom: c', 'tom: film', 'tom: d', 'mei: e'])
 })
 
-test('readers stand at the newest message that was there when they looked', () => {
+test('each reader is listed at the newest message that was there when they looked', () => {
   const list = ['07:00', '08:00', '09:00'].map((time, index) => message('tom', at(time), `m${index}`))
   const readers = [
     { user_uid: 'sam', last_read: at('08:00') },
@@ -64,7 +64,7 @@ test('readers stand at the newest message that was there when they looked', () =
   expect(draw(list, readers)).toEqual(['--', 'tom: m0[sam] / m1[mei] / m2[amy]'])
 })
 
-test('nobody has read what failed to go out', () => {
+test('a message that was not sent has no readers', () => {
   const list = [message('tom', at('08:00'), 'm0'), message('me', at('08:01'), 'lost', { pending: true })]
   const readers = [{ user_uid: 'sam', last_read: at('12:00') }]
   expect(draw(list, readers)).toEqual(['--', 'tom: m0[sam]', 'me: lost'])
@@ -97,7 +97,7 @@ test('each line has a key of its own', () => {
   expect(new Set(keys).size).toBe(7)
 })
 
-test('a line keeps its key when older messages come to stand at its head', () => {
+test('a line keeps its key when older messages are added at its start', () => {
   const build = createLineBuilder()
   const list = ['07:00', '08:00', '09:00'].map((time) => message('tom', at(time), time))
   const key = (messages: ThreadMessage[]) => build(createMessageView()(messages, viewer), [], {})[1]!.key
@@ -105,7 +105,7 @@ test('a line keeps its key when older messages come to stand at its head', () =>
   expect(key(list.slice(1))).toBe(key(list))
 })
 
-test('only the newest thumbs-up moves', () => {
+test('only the newest thumbs-up is animated', () => {
   const thumb = '{emoji:thumbs-up}'
   const list = [message('tom', at('08:00'), thumb), message('mei', at('08:01'), thumb)]
   expect(draw(list)).toEqual(['--', `tom: ${thumb}`, 'mei: {emoji:thumbs-up:animated}'])
@@ -114,18 +114,18 @@ test('only the newest thumbs-up moves', () => {
 test.each([
   ['a log goes', { type: 'TEAM_LOG', message: 'created' }, ['--', 'mei: hi']],
   ['a word stays', { message: 'welcome' }, ['--', 'tom: welcome', '--', 'mei: hi']],
-])('with which a team began, %s when people talk on another day', (_, opening, lines) => {
+])('the opening message of a team: %s when members write on another day', (_, opening, lines) => {
   const list = [message('tom', at('08:00', 16), opening), message('mei', at('08:00'), 'hi')]
   expect(draw(list, [], { openingMsgId: list[0]!.msg_id })).toEqual(lines)
 })
 
-test('what two teams say is not shown as the word of one', () => {
+test('messages of two teams are not joined in one line', () => {
   const say = (fromTeam: string) => ({ type: 'MESSAGE_FROM_TEAM', message: fromTeam, fromTeam })
   const list = ['icu', 'icu', 'ward'].map((team) => message(null, at('08:00'), say(team)))
   expect(draw(list)).toEqual(['--', 'null: icu / icu', 'null: ward'])
 })
 
-test("guests see nothing of the team's own business", () => {
+test('guests do not see the internal messages of the team', () => {
   const list = [
     message('tom', at('08:00'), { type: 'CASE_CLOSING_NOTE', message: 'secret' }),
     message('me', at('08:00'), { type: 'CASE_CLOSING_NOTE', message: 'own' }),
@@ -153,7 +153,7 @@ test.each<[string, ThreadMessage, string, Partial<Viewer>?]>([
   expect(Object.keys(visible!.options).sort().join(' ')).toBe(tools)
 })
 
-test('what is no message says so alone, and what is good of it is shown', () => {
+test('a message without valid content is marked as unreadable, and valid parts of others are shown', () => {
   const nonsense = [
     null,
     'text',

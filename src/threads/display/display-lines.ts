@@ -5,15 +5,15 @@ import type { VisibleMessage } from './visible-messages'
 
 export interface ThreadFacts {
   isSolo?: boolean
-  /** The message with which a team began. */
+  /** The first message of a team. */
   openingMsgId?: number | null
-  /** New cases stand in the work list, and in the thread only as a log. */
+  /** New cases are in the work list, and in the thread only as a log. */
   casesAsLogs?: boolean
 }
 
 export type KeyedLine = { key: string; line: DisplayLine }
 
-/** Each day begins with its date. */
+/** Groups lines by day. Each day begins with its date. */
 export function byDay(lines: KeyedLine[]): KeyedLine[][] {
   const days: KeyedLine[][] = []
   for (const keyed of lines) {
@@ -34,13 +34,13 @@ const isSameList = (a: unknown[], b: unknown[]) =>
 const isText = (type: DisplayLine['type']): type is TextLine['type'] =>
   type === 'thread-line-text' || type === 'thread-line-log'
 
-/** Each reader stands at the newest message that was there before the last look. */
+/** Lists each reader at the newest message that was there when they last looked. */
 function readersByMessage(messages: VisibleMessage[], readers: Reader[]): Map<number, ReadBy> {
   const waiting = [...readers].sort((a, b) => b.last_read - a.last_read)
   const places = new Map<number, ReadBy>()
   for (let i = messages.length - 1; i >= 0 && waiting.length; i--) {
     const { msg_id, message } = messages[i]!
-    // Nobody can have read what has not been delivered.
+    // A message that was not delivered has no readers.
     if (message.pending) continue
     const count = waiting.findIndex(({ last_read }) => last_read <= message.timestamp)
     const here = waiting.splice(0, count < 0 ? waiting.length : count)
@@ -99,13 +99,14 @@ export function createLineBuilder() {
         line.body.push(entry)
         line.sectionMsgIds.push(msg_id)
         before.last = visible
-        // Older messages may have come before this one: its line stays in the page, with the view and whoever edits there.
+        // Older messages may have been added before this one. The line keeps its key, and with it the scroll
+        // position and an open editor.
         const key = lines.has(before.key) ? before.key : `${type}:${visible.key}`
         if (lines.has(key)) before.key = key
         return
       }
       if (before?.last?.day !== day) {
-        // That a team was created says nothing any more once people have talked.
+        // The log entry about the creation of a team is left out once members have written.
         const isOpening = before?.last?.msg_id === facts.openingMsgId
         if (isOpening && before?.line.type === 'thread-line-log') built.length = 0
         built.push({ key: `day:${day}`, line: { type: 'thread-line-daybreak', timestamp } })
@@ -129,7 +130,7 @@ export function createLineBuilder() {
 
     const next = new Map<string, DisplayLine>()
     const keyed = built.map(({ key: wanted, line }) => {
-      // Two people may have sent in the same millisecond, and what was not sent yesterday stands behind today.
+      // Two users may send in the same millisecond, and an unsent message of yesterday comes after today's.
       let key = wanted
       while (next.has(key)) key += '+'
       const known = lines.get(key)
@@ -142,7 +143,7 @@ export function createLineBuilder() {
   }
 }
 
-/** Entries are new objects when anything about them is new, so that looking at the objects will do. */
+/** Compares entries by identity, because a changed entry is a new object. */
 function isSameLine(a: DisplayLine, b: DisplayLine): boolean {
   if (a.type === 'thread-line-daybreak' || b.type === 'thread-line-daybreak') return a.type === b.type
   const isSameBody =

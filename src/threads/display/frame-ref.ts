@@ -2,8 +2,8 @@ import type { ShallowRef } from 'vue'
 import { effect, onScopeDispose, shallowRef } from 'vue'
 
 /**
- * What `read` gives, read anew once a frame however often it changes; and a function that does not wait.
- * `read` may ask for the next frame itself.
+ * Gives the result of `read`, updated at most once a frame, and a function that updates it at once. `read`
+ * may ask for the next frame itself.
  */
 export function useFrameRef<T>(
   read: (readAgain: () => void) => T,

@@ -8,15 +8,15 @@ import type { VisibleMessage } from './visible-messages'
 
 const isStored = ({ pending }: ThreadMessage) => !pending
 
-/** What of a thread is not loaded yet, and the ways to it. */
+/** Tells which messages of a thread are not loaded yet, and loads them. */
 export function useLoadMore(thread: Thread, visibleMsgs: ComputedRef<VisibleMessage[]>) {
   const root = useRoot()
   const { ttRequestScrollTo } = inject(threadToolsKey)!
 
   const isLoadingMore = ref<'before' | 'after' | false>(false)
-  /** Until older messages stand in their place. */
+  /** True until the older messages that were asked for are in place. */
   const growsUp = ref(false)
-  /** Nothing came after this message when it was last asked for. */
+  /** When last asked, the server had no message after this one. */
   const endMsgId = ref<number>()
 
   const loadMoreState = computed(() => {
@@ -28,7 +28,7 @@ export function useLoadMore(thread: Thread, visibleMsgs: ComputedRef<VisibleMess
     if (!first || !last) return { before: false, after: false, start: false, all: thread.isSynced === false }
     return {
       before: !!first_msg_id && first > first_msg_id,
-      // Of what the server leaves out for this user, the id alone is known.
+      // The server may leave out the newest messages for this user, who then knows only their id.
       after:
         !thread.isComplete && !!last_msg_id && last < last_msg_id && !_myRemoved && last !== endMsgId.value,
       start: length > (thread.hidesLogs ? 1 : 50) && first === first_msg_id,
@@ -36,8 +36,8 @@ export function useLoadMore(thread: Thread, visibleMsgs: ComputedRef<VisibleMess
     }
   })
   /**
-   * Follows a little later: messages and the news of them arrive one after the other, and what did not come at all
-   * is asked for twice.
+   * Follows after a delay, because messages and the news of them arrive one after the other. An empty thread
+   * has time for a second request.
    */
   const shownState = shallowRef({ ...loadMoreState.value, all: false })
   let showingState: ReturnType<typeof setTimeout> | undefined
@@ -64,7 +64,7 @@ export function useLoadMore(thread: Thread, visibleMsgs: ComputedRef<VisibleMess
       else if (direction === 'after' && last() === lastBefore) endMsgId.value = lastBefore
     } finally {
       isLoadingMore.value = false
-      // One after the other: a box that may scroll again while it begins to hold on to a line would jump.
+      // One step a frame: the view would jump if it were released while the browser begins to anchor it.
       const steps = [toggleShowMore, () => ttRequestScrollTo(null), () => (growsUp.value = false)]
       const next = () => {
         steps.shift()?.()
@@ -74,7 +74,7 @@ export function useLoadMore(thread: Thread, visibleMsgs: ComputedRef<VisibleMess
     }
   }
 
-  /** Newer messages are missing. */
+  /** Whether newer messages are missing. */
   const isBehind = computed(() => loadMoreState.value.after)
 
   return { isLoadingMore, growsUp, shownState, isBehind, showMore }

@@ -13,7 +13,7 @@ interface Track {
 type Average = Record<Exclude<keyof Track, 'path'>, number>
 
 declare global {
-  /** Measurements of this tab's threads; there only while they are switched on. */
+  /** Measurements of this tab's threads; set only while a developer has switched them on. */
   var threadDisplayPerformanceTracks:
     (Track[] & { average?(start?: number, end?: number): Average }) | undefined
 }
@@ -37,7 +37,7 @@ if (persist.getItem('perfomanceTracking')) {
   })
 }
 
-/** Measures how long a thread takes to come and go, for developers who switched it on. */
+/** Measures how long a thread takes to mount and to unmount, if a developer has switched this on. */
 export function usePerformanceTracks() {
   const tracks = globalThis.threadDisplayPerformanceTracks
   if (!tracks) return undefined
@@ -52,7 +52,7 @@ export function usePerformanceTracks() {
     persist.setItem(storeKey, tracks, storage)
   })
   return {
-    /** `wait`: for how long the thread stood ready and was not shown. */
+    /** `wait`: how long the thread was ready before it was shown (ms). */
     created(wait: number) {
       track.creation = performance.now() - begin
       track.creationLessDelay = track.creation - wait

@@ -13,7 +13,7 @@ import ThreadDisplay from './ThreadDisplay.vue'
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-/** A thread of log entries that draw nothing: only which messages are shown matters. */
+/** Mounts a thread of log entries that render nothing, because only the number of messages matters. */
 async function open() {
   const groupMessages = vi.fn()
   let tools!: ThreadTools
@@ -52,14 +52,14 @@ async function open() {
   }
 }
 
-test('a screen reader hears what comes after the history, not the history', async () => {
+test('a screen reader announces new messages, but not the history', async () => {
   const { tools, isBusy } = await open()
   expect([tools.ttStore.initLoaded, isBusy()]).toEqual([true, 'true'])
   await vi.advanceTimersByTimeAsync(1000)
   expect(isBusy()).toBe('false')
 })
 
-test('of a flood each frame shows a part, and the last message is shown whatever comes meanwhile', async () => {
+test('a flood of messages is shown in parts, one a frame, until the last message is there', async () => {
   const { tools, receive } = await open()
   const shown: number[] = []
   receive(200)
@@ -72,7 +72,7 @@ test('of a flood each frame shows a part, and the last message is shown whatever
   expect(shown).toEqual([81, 161, 241, 281, 281])
 })
 
-test('a message that is not there is asked for whenever somebody wants to see it', async () => {
+test('a missing message is requested each time the user wants to see it', async () => {
   const { tools, groupMessages } = await open()
   groupMessages.mockClear()
   for (const msg_id of [7, 7]) {
@@ -85,7 +85,7 @@ test('a message that is not there is asked for whenever somebody wants to see it
   ])
 })
 
-test('after a loss the thread goes on where it was read, also when the line is lost again before the answer', async () => {
+test('after a lost connection the thread loads the same place again, even if it is lost once more', async () => {
   const { root, groupMessages } = await open()
   const connect = async (isSynced: boolean, last_msg_id: number) => {
     root.groupMessagesSynced.ward = isSynced
@@ -98,7 +98,7 @@ test('after a loss the thread goes on where it was read, also when the line is l
     return groupMessages.mock.lastCall?.[1]
   }
   const newest = undefined
-  // The server leaves out the newest entry for this reader.
+  // The server leaves out the newest entry for this user.
   expect([await connect(true, 2), await connect(false, 9)]).toEqual([newest, newest])
   expect([await connect(true, 9), await connect(false, 10)]).toEqual([1, 1])
 })

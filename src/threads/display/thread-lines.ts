@@ -10,14 +10,14 @@ import { usePerformanceTracks } from './performance-tracks'
 import type { VisibleMessage } from './visible-messages'
 import { createMessageView } from './visible-messages'
 
-/** The lines are shown at the latest so long after the screen (ms). */
+/** The lines are shown at the latest this long after the screen (ms). */
 const patience = 200
-/** So many messages fill the view. */
+/** How many messages fill the view. */
 const fullView = 20
-/** When hundreds arrive at once, each frame shows some of them. */
+/** How many new messages a frame shows at most, if hundreds arrive at once. */
 const newMsgsAFrame = 80
 
-/** The messages that this user sees of a thread, and the lines that show them. */
+/** Gives the messages of a thread that the user may see, and the lines that show them. */
 export function useThreadLines(
   thread: Thread,
   switches: () => { isSolo?: boolean; hideReadBy?: boolean; ttDisabled?: ToolSwitches },
@@ -40,11 +40,11 @@ export function useThreadLines(
     casesAsLogs: thread.casesAsLogs,
   }))
 
-  /** The screen comes first: its frame stands before the messages are drawn. */
+  /** False until the screen around the messages has rendered. */
   const renderMessageDisplay = ref(false)
   const viewOf = createMessageView()
   const buildLines = createLineBuilder()
-  /** Read by `drawn` alone: a hundred messages in a row are looked at once a frame. */
+  /** Only `drawn` reads this, so that a burst of messages is processed once a frame. */
   const currentMsgs = computed(() =>
     renderMessageDisplay.value ? viewOf(thread.messages, viewer.value) : [],
   )
@@ -77,12 +77,12 @@ export function useThreadLines(
     ttStore.initLoaded = true
     tracks?.created(readyAt ? performance.now() - readyAt : 0)
   }
-  /** Of a thread that was never open there may be no more than what was pushed, and an address may lead elsewhere. */
+  /** A thread that was never open may have pushed messages only, and the hash may name an older message. */
   const isReady = () =>
     !!visibleMsgs.value.length && (thread.isSynced || (visibleMsgs.value.length >= fullView && !route.hash))
 
   onMounted(() => {
-    // The lines are drawn once the frame stands, and shown together.
+    // The lines render after the screen around them, and are shown together.
     requestAnimationFrame(() =>
       setTimeout(() => {
         renderMessageDisplay.value = true
@@ -92,7 +92,7 @@ export function useThreadLines(
     setTimeout(show, patience)
     const onReady = () => {
       readyAt ??= performance.now()
-      // A phone's screen still slides.
+      // On phones the screen is still sliding in; the lines are shown after `patience`.
       if (!root.isMobile) show()
     }
     watch(isReady, (is) => is && onReady(), { flush: 'post' })

@@ -15,7 +15,7 @@ const inEditor = '.thread-tool-edit'
 
 const itemOf = (target: EventTarget | null) => (target as Element).closest<HTMLElement>('.msg-item')
 
-/** Whether the focus moves because of the Tab key: screen readers set it themselves, and know where they want it. */
+/** Whether the Tab key moves the focus. Screen readers also move it, and must not be redirected. */
 let isTabbing = false
 window.addEventListener(
   'keydown',
@@ -27,20 +27,20 @@ window.addEventListener(
 )
 
 /**
- * Leads pointer, finger and keyboard to messages and their tools. There are thousands of both, so that a thread is one
- * stop of the Tab key: up and down go from message to message, left and right through what can be pressed in one. A
- * bar is filled when its message is looked at.
+ * Gives access to messages and their tools by pointer, touch and keyboard. The whole thread is one stop of
+ * the Tab key, because it may have thousands of messages: up and down move between messages, left and right
+ * between the controls of one. A tool bar is filled when its message is pointed at or focused.
  */
 export function useToolKeys({ ttStore, ttButtonHTML }: ThreadTools) {
   const root = useRoot()
   const filled = new WeakMap<Element, PoolMessage | undefined>()
-  /** Where the keyboard was last. */
+  /** The message that had the keyboard focus last. */
   let current: HTMLElement | undefined
-  /** Its tools were opened by a tap. */
+  /** The message whose tools were opened by a tap. */
   let opened: HTMLElement | null = null
   let pointed: PointerEvent | undefined
 
-  /** Who wrote it, when, and how it begins. */
+  /** Gives the author, the time and the beginning of a message. */
   function nameOf({ message }: PoolMessage, item: HTMLElement): string {
     const author = message.user_uid && root.knownUser(message.user_uid).fullName
     const content = item.querySelector('.msg-text .log-string') ?? item.querySelector('.msg-content') ?? item
@@ -64,7 +64,7 @@ export function useToolKeys({ ttStore, ttButtonHTML }: ThreadTools) {
       tool.setAttribute('aria-label', `${toolVerbs[tool.dataset.ttOption!]} ${name}`)
   }
 
-  /** The tools of a message, then what it holds itself. */
+  /** Gives the tools of a message, then the controls in its content. */
   function pressablesOf(item: HTMLElement): HTMLElement[] {
     fill(item)
     const all = [...item.querySelectorAll<HTMLElement>('a[href], button:not(.msg-time), audio')]
@@ -85,7 +85,7 @@ export function useToolKeys({ ttStore, ttButtonHTML }: ThreadTools) {
     const target = event.target as HTMLElement
     const { key, altKey, ctrlKey, metaKey, shiftKey } = event
     if (altKey || ctrlKey || metaKey || target.closest(inEditor)) return
-    // From its edge the browser itself goes on to what stands beside the thread.
+    // From the edge of the thread, the browser itself moves the focus to the next element.
     if (key === 'Tab') {
       const edge = shiftKey ? thread : thread.querySelector<HTMLElement>('.thread-end')
       return edge?.focus({ preventScroll: true })
@@ -105,7 +105,7 @@ export function useToolKeys({ ttStore, ttButtonHTML }: ThreadTools) {
     event.preventDefault()
   }
 
-  /** Whoever comes with the Tab key arrives at the message where they were, or at the newest. */
+  /** The Tab key enters at the message that had the focus last, or at the newest. */
   function enter(event: FocusEvent) {
     const thread = event.currentTarget as HTMLElement
     const from = event.relatedTarget as Element | null
@@ -119,22 +119,23 @@ export function useToolKeys({ ttStore, ttButtonHTML }: ThreadTools) {
     fill(itemOf(event.target))
   }
 
-  /** A tap opens the tools of a message, and the next one closes them; to scroll is no tap. */
+  /** A tap opens the tools of a message, and the next one closes them. Scrolling does not count as a tap. */
   function tap(event: MouseEvent) {
     // A screen reader presses without a pointer.
     const isPointed = event.detail > 0
     if (isPointed && pointed?.pointerType !== 'touch') return
-    // The composer gets lower when it loses the focus, and the click arrives at what is there then.
+    // The composer shrinks when it loses the focus, so that the click may hit another element than the
+    // finger.
     const target = (isPointed ? pointed! : event).target as Element
     const isTool = !!target.closest('.thread-tool-bar')
     if (!isTool && target.closest(`a, button, audio, ${inEditor}`)) return
     const item = isTool ? null : itemOf(target)
-    // No class: that of a message is written anew when somebody has read it.
+    // An attribute, because the class is overwritten when a read mark changes.
     opened?.removeAttribute('data-faux-hover')
     opened = item === opened ? null : item
     fill(opened)
     opened?.setAttribute('data-faux-hover', '')
-    // Whoever taps twice neither closes them nor presses one that has come under the finger.
+    // Ignores a second tap, which would close the tools or press one that has appeared under the finger.
     if (opened)
       for (const element of [event.currentTarget as Element, ...opened.querySelectorAll('.thread-tool-bar')])
         hold(element)

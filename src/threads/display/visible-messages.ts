@@ -9,17 +9,17 @@ import type { LineEntry, LineType, ToolOptions, ToolSwitches } from '../lines/di
 import { lineTypeOf } from '../lines/registry'
 import type { PoolMessage } from '../tools/message-actions'
 
-/** A message as the thread shows it. It stays the same object for as long as nothing about it changes. */
+/** A message as the thread shows it. It stays the same object while nothing about it changes. */
 export interface VisibleMessage extends PoolMessage {
   entry: LineEntry
-  /** Tells the days of the viewer apart. */
+  /** Start of the day in the time zone of the viewer. */
   day: number
-  /** Outlives the server's confirmation of a message that was sent from here. */
+  /** Stays the same when the server confirms a message that was sent from here. */
   key: number
 }
 
 export interface Viewer extends NoteReader {
-  /** Decides who joins the team. */
+  /** The team whose members the viewer manages. */
   managesTeam?: string
   ttDisabled: ToolSwitches
 }
@@ -32,7 +32,7 @@ const canBeAnswered: LineType[] = [
   'thread-line-case-closing',
 ]
 
-/** Of the team's own business guests see only what they wrote themselves when they closed a case. */
+/** Guests see no internal messages of the team, except for their own closing notes. */
 function isForGuest(guest: Viewer, message: ThreadMessage): boolean {
   const kind = kindOf(message.body)
   const isOwnNote = !!kind?.isClosingNote && message.user_uid === guest.user_uid
@@ -44,7 +44,7 @@ const dayOf = (timestamp: number) => new Date(timestamp).setHours(0, 0, 0, 0)
 function optionsOf(message: ThreadMessage, type: LineType, deleted: boolean, viewer: Viewer): ToolOptions {
   if (hidesNote(viewer, message)) return {}
   const { body, history, user_uid, msg_id, key } = message
-  // The server knows a message by an id of its own, which comes a little later.
+  // The server's id of a message arrives a little later; until then the message counts as pending.
   const pending = message.pending || msg_id === key
   const { ttDisabled } = viewer
   const text = body.message?.trim() ?? ''
@@ -64,14 +64,14 @@ function optionsOf(message: ThreadMessage, type: LineType, deleted: boolean, vie
   }
 }
 
-/** It was no message, or is one of a kind that this client doesn't know. */
+/** Whether the body has nothing that this client can show. */
 function isUnreadable(body: MessageBody) {
   const { message, logs, attachedMedia, attachedPatient, callObj } = body
   const parts = [message?.trim(), logs, attachedMedia, attachedPatient, callObj]
   return !kindOf(body) && !parts.flat().some(Boolean)
 }
 
-/** Its text and its files are gone; that something was there stays to be seen. */
+/** Whether the text and all files of a message were deleted. The thread still shows that there was one. */
 export function isDeleted({ body, history }: Pick<ThreadMessage, 'body' | 'history'>): boolean {
   const { attachedMedia } = body
   const message = body.message ?? ''
@@ -89,7 +89,7 @@ function show(message: ThreadMessage, viewer: Viewer): VisibleMessage {
   const options = unreadable ? {} : optionsOf(message, type, deleted, viewer)
   const entry: LineEntry = {
     ...body,
-    // The readers are added later; no sender can name them.
+    // The readers are added later; a sender must not be able to set them.
     readBy: undefined,
     msg_id,
     timestamp,
@@ -105,12 +105,12 @@ function show(message: ThreadMessage, viewer: Viewer): VisibleMessage {
   return { msg_id, message, type, options, deleted, entry, day: dayOf(timestamp), key: message.key ?? msg_id }
 }
 
-/** So many messages are looked at together. */
+/** Messages are cached in groups of this many ids. */
 const chunkSize = 100
 
 /**
- * Gives the messages of a thread as this viewer sees them, and keeps what has not changed. When one
- * message changes, only those near it are looked at again.
+ * Gives the messages of a thread as the viewer sees them. Unchanged messages stay the same objects. When one
+ * message changes, only those of its group are compared again.
  */
 export function createMessageView() {
   const shown = new WeakMap<ThreadMessage, { state: unknown[]; visible: VisibleMessage }>()
@@ -120,7 +120,7 @@ export function createMessageView() {
   >()
 
   function look(message: ThreadMessage, viewer: Viewer): VisibleMessage {
-    // Stored parts are replaced, never changed, so that these tell everything.
+    // Parts of a stored message are replaced, never changed, so that comparing these is enough.
     const { body, pending, history, timestamp, msg_id } = reactive(message)
     const state = [toRaw(body), pending, history?.length, timestamp, msg_id, viewer]
     const known = shown.get(message)
@@ -131,7 +131,7 @@ export function createMessageView() {
   }
 
   return (list: ThreadMessage[], viewer: Viewer): VisibleMessage[] => {
-    // Tells the caller of every message that comes, goes or moves, without looking at any.
+    // Makes the caller follow which messages are added, removed or moved, without reading any of them.
     list.some(() => true)
     const parts = new Map<number, ThreadMessage[]>()
     for (const message of toRaw(list)) {

@@ -39,7 +39,7 @@ const query = (page: number, name: string | null = null, pinned: true | null = n
   filters: { pinned, name },
 })
 
-test('another filter begins with the first page: a text after a pause, a pin at once', async () => {
+test('a new filter loads the first page: a text after a pause, a pin at once', async () => {
   const { asked, settle, press, type } = await open()
   await press('action:next')
   await press('action:next')
@@ -61,7 +61,7 @@ test('another filter begins with the first page: a text after a pause, a pin at 
   expect(asked.slice(6), 'no page of a search that never ran').toEqual([query(0, null, true)])
 })
 
-test('files that others add are announced and shown on the first page', async () => {
+test('files of other users are announced, and shown on the first page', async () => {
   const { root, element, asked, press } = await open()
   await press('action:next')
   const update = () => element.querySelector('[data-qe-new="action:update"]')?.textContent?.trim()

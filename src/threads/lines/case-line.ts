@@ -1,7 +1,7 @@
 import type { CaseRecord } from '@/core/records/cases'
 import type { DisplayLine } from './display-line'
 
-/** The card with which the thread of a case begins. Guests can't open the case from there. */
+/** Gives the card with which the thread of a case begins. Guests cannot open the case from there. */
 export function caseLine(one: CaseRecord, isGuestCase?: boolean): DisplayLine {
   const { case_key, group_uid, user_uid, date_created } = one
   const timestamp = date_created ?? 0

@@ -15,13 +15,13 @@ export type LineType =
   | 'thread-line-case'
   | 'thread-line-case-closing'
 
-/** What can be done with a message. */
+/** The tools that a message offers. */
 export type ToolOptions = Partial<Record<'pending' | 'history' | 'edit' | 'delete' | 'reply', boolean>>
 
 /** The tools that a screen switches off. */
 export type ToolSwitches = Partial<Record<'edit' | 'delete' | 'reply' | 'DISABLE_REPLY_FEATURE', boolean>>
 
-/** When those whose reading stopped at a message read it, by user uid. */
+/** The users who have read up to this message, with the time, by user uid. */
 export type ReadBy = Record<string, number>
 
 /** One message of a line: its body and what the display knows about it. */
@@ -32,7 +32,7 @@ export interface LineEntry extends MessageBody {
   /** Has earlier versions; `deleted` when its text was taken away as well. */
   edited?: boolean
   deleted?: boolean
-  /** Nothing of it can be shown. */
+  /** This client can show nothing of it. */
   unreadable?: boolean
   /** The message that this one answers. */
   isReply?: number
@@ -51,13 +51,13 @@ interface LineBase {
   timestamp: number
   group_uid?: string | null
   team_uid?: string | null
-  /** Nobody else is in the conversation. */
+  /** The user is the only member of the conversation. */
   isSolo?: boolean
   lastPatient?: boolean
   isGuestCase?: boolean
 }
 
-/** Messages that one person wrote in a row on one day, oldest first. */
+/** Messages that one user wrote in a row on one day, oldest first. */
 export interface TextLine extends LineBase {
   type: 'thread-line-text' | 'thread-line-log'
   sectionMsgIds: number[]
@@ -78,9 +78,8 @@ export interface DaybreakLine {
 /**
  * What a line component gets as `msg`.
  *
- * Lines and entries are never changed in place, neither by the display nor by a line. What stays the same stays the
- * same object, and so do the listeners that every line gets: only then are thousands of lines left alone when one
- * message, read mark or state changes.
+ * Lines and entries are never changed in place. Unchanged ones stay the same objects, and so do the listeners
+ * of every line, so that one change does not render thousands of lines again.
  */
 export type DisplayLine = TextLine | SingleLine | DaybreakLine
 
@@ -88,36 +87,36 @@ export interface LineProps<L extends DisplayLine = DisplayLine> {
   msg: L
 }
 
-/** A file that somebody shared in a message. */
+/** A file that a user has shared in a message. */
 export type LineFile = Omit<StoredFile, 'meta' | 'mime' | 'note'> &
   PreviewFile & {
     msgId: number
-    /** It is the viewer's own, and the thread can be changed. */
+    /** The file is the viewer's own, and the thread can be changed. */
     canDelete: boolean
   }
 
-/** What lines ask the screen for. */
+/** The events with which lines ask the screen for something. */
 export interface LineEmits {
-  /** A failed message is to be sent again, with its text as it is stored. */
+  /** Sends a failed message again, with its text as it is stored. */
   resend: [text: string, options: { resendMsgId: number }]
-  /** The file that was pressed and all that the preview may show. */
+  /** The file that the user pressed, and all files that the preview may show. */
   previewShow: [file_uid: string, files: LineFile[]]
   deleteMedia: [file: LineFile]
 }
 
-/** What the screen's thread tools share with its lines. The tools' own record holds more. */
+/** The part of the screen's thread tools that lines use. */
 export interface LineTools {
-  /** Where the messages come from that others answer. */
+  /** Gives the messages that others answer. */
   thread: Pick<Thread, 'known'>
   ttStore: {
     replyMsgObj: { msg_id: number } | null
-    /** Messages whose date stands above their time. */
+    /** Messages that show their date above the time. */
     toggledMsgDates: number[]
   }
-  /** The tool bar of a message; constant markup that holds no text of anybody. */
+  /** Gives the tool bar of a message: constant markup without any user input. */
   ttButtonHTML(options?: ToolOptions): string
   ttToggleMsgDate(msg_id: number): void
-  /** Takes back a message that could not be sent, after a question. */
+  /** Discards a message that could not be sent, after the user has confirmed. */
   ttDiscard(msg_id: number): void
   /** Scrolls to a message and marks it for a moment. */
   ttHighlightMsgItem(msg_id: number): void
@@ -126,5 +125,5 @@ export interface LineTools {
 /** Lines can also be drawn where there are no tools. */
 export const lineToolsKey: InjectionKey<LineTools> = Symbol('lineTools')
 
-/** Given by a screen that shows the thread small, beside a list of work. */
+/** Provided by a screen that shows a small thread beside a work list. */
 export const threadVariantKey: InjectionKey<'compact'> = Symbol('threadVariant')

@@ -1,12 +1,12 @@
 import type { IdentifierValue } from '@/core/records/identifiers'
 import { joinNames } from '@/core/records/people'
 
-/** What became of a detail that a case asks for. */
+/** A change to a detail that a case asks for. */
 export interface IdentifierChange {
   /** Unique among the changes of one message. */
   label: string
   value?: IdentifierValue | number
-  /** "text", "date", "phone", "select", "name", or one of them, a colon and a name of its own. */
+  /** "text", "date", "phone", "select" or "name"; a colon and a custom name may follow. */
   type?: string
   prev?: IdentifierValue | number
   prevType?: string
@@ -18,7 +18,7 @@ export interface IdentifierChanges {
   removed?: IdentifierChange[]
 }
 
-/** The text of a value that has several parts. */
+/** Gives the text of a value that has several parts. */
 export function normaliseIdentifierObj(value: object, type?: string): string {
   const { code, number, first_name, last_name } = value as Record<string, string | undefined>
   const kind = type ?? (code && number ? 'phone' : '')

@@ -52,7 +52,7 @@ function drawLine(type: DisplayLine['type'], body: LineEntry | LineEntry[], more
   return draw(lineComponents[type], { msg, onResend: (..._message: unknown[]) => {} }, members)
 }
 
-test('whoever hears a line is told the author of each message, and in private notes of none', () => {
+test('screen readers get the author of each message, except in private notes', () => {
   const body = [entry(1, 'Morning'), entry(2, 'Bed 9 goes home')]
   expect(drawLine('thread-line-text', body).text()).toMatch(
     /^Tom Aldridge ?7:49 AM ?Morning ?7:50 AM ?Tom Aldridge ?Bed 9 goes home$/,
@@ -60,7 +60,7 @@ test('whoever hears a line is told the author of each message, and in private no
   expect(drawLine('thread-line-text', body, { isSolo: true }).text()).not.toContain('Tom')
 })
 
-test('a failed message offers to be sent again, as it is stored', async () => {
+test('a failed message can be sent again with its stored text', async () => {
   const { element, text, props } = drawLine('thread-line-text', [entry(7, ' 5 mg ', { pending: true })])
   const sent: unknown[] = []
   props.onResend = (...message) => void sent.push(message)
@@ -81,7 +81,7 @@ test.each([
   ['a guest', { user_uid: 'guest', is_guest: true }, creatorsNote, true],
   ['a colleague', { user_uid: 'amelia' }, teamsNote, true],
   ['its author', { user_uid: 'tom', is_patient: true }, creatorsNote, true],
-])('%s %o and a %s, in its own line and in a reply', (_, userObj, type, isShown) => {
+])('whether %s %o sees a %s, in its own line and in a reply', (_, userObj, type, isShown) => {
   const quoteMsgObj = { ...note, body: { ...note.body, type } }
   const reply = [entry(2, 'Thanks', { isReply: 1, quoteMsgObj })]
   const own = drawLine('thread-line-case-closing', entry(1, 'neglect', quoteMsgObj.body), {}, { userObj })
@@ -133,7 +133,7 @@ test.each([
   expect($router.push.mock.calls).toEqual(opened ? [[opened]] : [])
 })
 
-/** Blanks between elements are a matter of layout. */
+/** Removes blanks, because those between elements depend on the layout. */
 const bare = (text: string) => text.replaceAll(' ', '')
 
 const harold = { patient_uid: 'harold', _name: 'Harold Finchley', gender: 'Male', dob: '1951-08-09' }
@@ -172,7 +172,7 @@ test.each<[string, string | string[], object, string]>([
 test.each([
   [inWard, '/patients/harold'],
   [inRespiratoryChat, '/teams/resp/patient/harold'],
-])('a shared patient opens where the viewer is: %o', ($route, path) => {
+])('a shared patient opens in the section of the current screen: %o', ($route, path) => {
   const $router = { push: vi.fn() }
   const members = { $route, $router, knownPatient: () => harold, marksOfNamesakes: new Map() }
   const { element } = drawLine(
@@ -212,7 +212,7 @@ test.each<[string, object, object | undefined, boolean, string]>([
   expect(bare(text())).toBe(bare(`Tom Aldridge 7:49 AM Tom has started a call Tom ${shown}`))
 })
 
-test('many readers stand behind a count until they are asked for', async () => {
+test('further readers are hidden behind a count until the user presses it', async () => {
   const readBy = Object.fromEntries([...'abcdefg'].map((uid) => [uid, time]))
   const { element, text } = draw(ThreadLineReadBy, { readBy })
   expect(text()).toBe('+2 more')
@@ -232,7 +232,7 @@ test.each([
   ['{user_uid:tom} joined', 'Tom Aldridge joined'],
   ['{user_uid:tom} joined<br>\n```Amelia left```', 'Tom Aldridge joined Amelia left'],
   ['{user_uid:tom}\u3164\u2800\u3164Amelia left', 'Tom Aldridge Amelia left'],
-])('a log that anybody can write stays one line and names its sender: %s', (log, shown) => {
+])('a log with user input stays one line and names its author: %s', (log, shown) => {
   const entries = [entry(1, '', { message: undefined, logs: [log] }), entry(2, log, { logs: [] })]
   const { element } = drawLine('thread-line-log', entries)
   const lines = [...element.querySelectorAll('.msg-log')]

@@ -8,11 +8,11 @@ test.each([
   ['a | Uploaded b | Uploaded c', 'a | Uploaded b | Uploaded c', ''],
   ['Corrected', 'Corrected', ''],
   ['Uploaded the wrong film', 'Uploaded the wrong film', ''],
-])('"%s" says "%s" and adds "%s"', (message, note, summary) => {
+])('the text "%s" has the note "%s" and the summary "%s"', (message, note, summary) => {
   expect(messageStrings({ message })).toEqual({ note, summary })
 })
 
-test('only its author takes a file away, and only where messages can be changed', () => {
+test('only the author can remove a file, and only where messages can be changed', () => {
   const attachedMedia = [
     { file_uid: 'film', bucket: 'ward', mime: 'image/jpeg' },
     { file_uid: 'gone', deleted: true },

@@ -6,7 +6,7 @@ import type { LineEntry, LineFile } from './display-line'
 
 const uploaded = ' | Uploaded'
 
-/** What a person wrote to the files, and what the server says about the upload. */
+/** Splits the text of a message with files into the user's note and the server's summary. */
 export function messageStrings({
   message = '',
   subtext = '',
@@ -18,7 +18,7 @@ export function messageStrings({
   return { note: message, summary: subtext }
 }
 
-/** The files of a message as its tiles and the preview show them. */
+/** Gives the files of a message for its tiles and for the preview. */
 export function lineFiles(entry: LineEntry, author: string | null, viewer?: string): LineFile[] {
   const { note } = messageStrings(entry)
   return (entry.attachedMedia ?? [])

@@ -11,7 +11,7 @@ import ThreadLineMedias from './ThreadLineMedias.vue'
 import ThreadLinePatient from './ThreadLinePatient.vue'
 import ThreadLineText from './ThreadLineText.vue'
 
-/** What draws each type of line. */
+/** The component that draws each type of line. */
 export const lineComponents: Record<LineType, Component> = {
   'thread-line-text': ThreadLineText,
   'thread-line-log': ThreadLineLog,
@@ -23,7 +23,7 @@ export const lineComponents: Record<LineType, Component> = {
   'thread-line-case-closing': ThreadLineCaseClosing,
 }
 
-/** How a message is drawn. */
+/** Gives the type of line that shows a message. */
 export function lineTypeOf(body: MessageBody): LineType {
   const { type, logs, attachedMedia, attachedPatient, callObj } = body
   if (type) return kindOf(body)?.line ?? 'thread-line-log'

@@ -2,7 +2,7 @@ import { ref, shallowRef } from 'vue'
 import { lazy } from '@/core/lazy'
 import type { LineFile } from '../lines/display-line'
 
-/** Which file of a thread is shown in large, and the others that can be leafed through. */
+/** Holds the file of a thread that is previewed, and the files that the preview steps through. */
 export function useMediaPreview() {
   const mediaPreview = ref<string | null>(null)
   const mediaPreviewGroup = shallowRef<LineFile[]>([])

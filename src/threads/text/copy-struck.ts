@@ -1,6 +1,6 @@
 const mark = '~~'
 
-/** What of a text is selected. */
+/** Gives the part of a text that is selected. */
 function selectedPart(selected: Range, text: Element): Range {
   const part = selected.cloneRange()
   if (!text.contains(part.startContainer)) part.setStart(text, 0)
@@ -8,7 +8,9 @@ function selectedPart(selected: Range, text: Element): Range {
   return part
 }
 
-/** Struck text is copied with its marks: without them, a dose that was taken back would count again elsewhere. */
+/**
+ * Copies struck text with its marks, because a cancelled dose would otherwise look valid where it is pasted.
+ */
 function copyStruck(event: ClipboardEvent): void {
   const selection = getSelection()
   if (!selection?.rangeCount) return
@@ -18,7 +20,8 @@ function copyStruck(event: ClipboardEvent): void {
   )
   if (!struck.length) return
 
-  // The browser itself knows best how the lines of a selection are copied.
+  // Puts the marks into the page for a moment, because only the browser knows how to copy the lines of a
+  // selection.
   const marks = struck.flatMap((text) => {
     const [begin, end] = [new Text(mark), new Text(mark)]
     if (!text.contains(selected.startContainer)) text.prepend(begin)

@@ -4,7 +4,7 @@ import LinkPreview from './LinkPreview.vue'
 
 const anchor = (href: string) => `<a href="${href}">link</a>`
 
-test('each outside page is asked for once, and only web addresses are shown', async () => {
+test('each external page is requested once, and only web addresses are shown', async () => {
   vi.spyOn(console, 'warn').mockReturnValue()
   const answers: Record<string, object> = {
     'https://a.test': { description: 'About A', url: 'javascript:x()', image: 'data:image/png,x' },

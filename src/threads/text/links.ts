@@ -4,21 +4,23 @@ import { loadPatiently } from '@/core/lazy'
 import type { Root } from '@/core/root'
 import { processHtmlTags } from '@/core/text'
 
-/** Any text as markup that shows just this text. */
+/** Gives markup that shows exactly this text. */
 export const escapeText = (text: string): string => processHtmlTags(text.replaceAll('&', '&amp;'))
 const escapeAttribute = (text: string) => escapeText(text).replaceAll('"', '&quot;')
 
-/** Endings that an address may have when it begins with no "http://": none that may follow a full stop, like "Ca". */
+/**
+ * Top-level domains of addresses without "http://". Leaves out words that may follow a full stop, like "Ca".
+ */
 const tlds = 'com org net edu gov int info health au nz uk eu'.split(' ')
 
-/** The library is heavy, and most conversations do without it. */
+/** Loaded on demand, because the library is large and most conversations do without it. */
 const detector = shallowRef<LinkifyIt>()
 let loading: Promise<void> | undefined
 
 async function load() {
   const { LinkifyIt } = await loadPatiently(() => import('linkify-it'))
   const loaded = new LinkifyIt({ fuzzyLink: true, tlds }).add('ftp:').add('//')
-  // Its first run is slow.
+  // The first run is slow, so it takes place here.
   loaded.match('www.example.com')
   detector.value = loaded
 }
@@ -29,17 +31,19 @@ export const loadLinkDetector = (): Promise<void> =>
     console.warn('Links are shown as text', failure)
   }))
 
-/** Mentions begin with an "@" in braces. */
+/** Whether a text may have links. An "@" right after a brace begins a mention. */
 const mayHoldLink = (text: string) => /:\/\/|(?<!\{)@|\.[a-z]/i.test(text)
 
-/** Whether the links of a text can be found already; its reader is told when that changes. */
+/**
+ * Whether links can be found yet. If not, this loads the detector, and reactive callers run again after that.
+ */
 export function canFindLinks(text: string): boolean {
   if (!mayHoldLink(text) || detector.value) return true
   void loadLinkDetector()
   return false
 }
 
-/** The host always stays: it tells where a link leads. */
+/** Shortens a link, but never its host, which tells where the link leads. */
 function shorten(text: string): string {
   const [address] = /^(?:[a-z]+:)?(?:\/\/)?[^/?#\\]*/i.exec(text)!
   const begin = Math.max(address.length, 30)
@@ -54,13 +58,13 @@ function attributesOf(link: string, url: string, root: Root): string {
   return `data-qe-new="link(${type}):" ${type === 'external' ? outside : ''}`
 }
 
-/** Cuts a text at its web and e-mail addresses; `link` gets each of them as an anchor. */
+/** Replaces each web and e-mail address of a text by what `link` gives for its anchor. */
 export function replaceLinks(text: string, root: Root, link: (anchor: string) => string): string {
   if (!mayHoldLink(text)) return text
   let result = ''
   let position = 0
   for (const { index, raw, url } of detector.value?.match(text) ?? []) {
-    // Marks behind an address format it.
+    // Marks at the end of an address are formatting.
     const marks = /[*~]*$/.exec(raw)![0].length
     const shown = raw.slice(0, raw.length - marks)
     const href = escapeAttribute(url.slice(0, url.length - marks))

@@ -55,7 +55,7 @@ test.each([
   expect(draw(` ${text}`).innerHTML).toContain(markup)
 })
 
-test('lines with tabs are a table, also with names in it and struck across its borders', () => {
+test('lines with tabs are a table, also with names in it and with text struck across cells', () => {
   const table = draw('\tAM\tPM\n~~Amoxicillin\t500\t250~~\n{@user_uid:tom}\t5\t10').querySelector(
     '.tabbed > span',
   )!
@@ -66,7 +66,7 @@ test('lines with tabs are a table, also with names in it and struck across its b
   ])
 })
 
-test('addresses are linked as they stand', () => {
+test('only web addresses are linked, with all their characters', () => {
   const link = draw('See https://ward.test/a_b_c?t=1:2,3&x="y, *now*').querySelector('a')!
   expect(link.getAttribute('href')).toMatch(/^https:\/\/ward\.test\/a_b_c\?t=1:2,3&x=/)
   expect(link.target).toBe('_blank')
@@ -77,19 +77,19 @@ test('addresses are linked as they stand', () => {
 test('names are never read as markup', () => {
   expect(draw('{@user_uid:tom:Old Name} hello').textContent).toBe('@Tom <i>Aldridge</i> hello')
   expect(draw('for {patient_uid:harold}').textContent).toBe('for Harold *F* <b>')
-  // In an attribute, a name could leave the page with the address of a picture.
+  // In the address of an image, a name would be sent to another server.
   expect(draw('<b>x</b><img src="https://x.test/{patient_uid:harold}">').querySelector('img')).toBeNull()
 })
 
 test.each(['{@user_uid:tom}', '{user_uid:tom}', '{patient_uid:harold}', '{team_uid:icu}', '{org_uid:north}'])(
-  'the name of %s cannot take the dose after it along',
+  'the name of %s does not move the dose after it',
   (token) => {
     for (const dontLink of [true, false])
       expect(draw(`${token} 5 mg`, { dontLink }).querySelector('bdi')!.textContent).not.toBe('')
   },
 )
 
-test('markup of a message cannot act or press buttons', () => {
+test('markup of a message has no event handlers and triggers no actions', () => {
   const text = '<b data-join-call="x" data-tt-option="delete" onclick="x()">Join</b><img src=x onerror="x()">'
   const { innerHTML } = draw(text)
   expect(innerHTML).toContain('<b>Join</b>')
@@ -100,7 +100,7 @@ test.each([
   ['all of it', [0, 0, 2, 3], 'Give ~~500 mg~~ 25'],
   ['a part of it', [1, 0, 1, 3], '~~500~~'],
   ['what follows', [1, 6, 2, 7], ' 250 mg'],
-])('struck text is copied as struck: %s', (_, [from, start, to, end], copied) => {
+])('struck text is copied with its marks: %s', (_, [from, start, to, end], copied) => {
   const text = draw('Give ~~500 mg~~ 250 mg').querySelector('span')!
   const parts = [...text.childNodes].map((node) => node.firstChild ?? node)
   getSelection()!.setBaseAndExtent(parts[from!]!, start!, parts[to!]!, end!)

@@ -1,20 +1,20 @@
 import { withTables } from './tables'
 
 /**
- * A mark counts only at the edge of a word, and an asterisk never where it multiplies: "500mg*3 days, then 1g * 4"
- * and "(140-80)*70*(1.04)" are no bold text, the record number "AB_12_34" not italic, and a list with an asterisk
+ * A mark counts only at the edge of a word, and an asterisk never where it multiplies: "500mg*3 days" and
+ * "(140-80)*70*(1.04)" are not bold, the record number "AB_12_34" is not italic, and a list with an asterisk
  * before each line stays a list.
  */
 const wordCharacter = '\\p{L}\\p{N}'
 const notBetweenNumbers = (unit = '') => `(?<!\\d\\s*${unit}\\*+(?=\\s*\\d))`
-/** "10 mg *2" multiplies, too. */
+/** An asterisk also multiplies after a unit, as in "10 mg *2". */
 const unit = '(?:(?:m?c?g|µg|ng|m[lL]|[lL]|mmol|IU|units?|tab(?:let)?s?|cap(?:sule)?s?|puffs?|drops?)\\s*)?'
 const opening = (mark: string) =>
   `(?<![${wordCharacter})\\]%${mark}])${mark}{1,2}(?![\\s${mark})])${notBetweenNumbers(unit)}`
 const closing = (mark: string, count = 1) =>
   new RegExp(`(?<![\\s${mark}])${mark}{${count}}(?![${wordCharacter}${mark}])${notBetweenNumbers()}`, 'gu')
 
-/** "BP _/_" is a form to be filled in. */
+/** Whether a text has no words, as in the form "BP _/_". */
 const isOnlyMarks = (text: string) => /^[\s!-/:-@[-`{-~]*$/.test(text)
 
 interface Format {
@@ -37,7 +37,7 @@ const formats: Record<string, Format> = {
   '*': { end: closing('\\*'), wrap: bold },
   '~~': { end: closing('~', 2), wrap: (text) => `<s class="strike">${text}</s>` },
   _: { end: closing('_'), wrap: (text) => `<em>${text}</em>` },
-  // What stands between two of them keeps its marks.
+  // Text between two of them is not formatted.
   '#': { end: /(?<=.)#/g, isCode: true, wrap: (text) => `#${text}#` },
 }
 
@@ -66,11 +66,11 @@ function formatSpans(text: string, outerMarks: string[] = []): string {
   return result + text.slice(position)
 }
 
-/** Bold, italic, struck and code, headings, rules and tables, in text that is escaped already. */
+/** Formats escaped text: bold, italic, struck and code, headings, rules and tables. */
 export function markdown(text: string): string {
   if (!/[`*~_#]|---/.test(text)) return withTables(text)
   const formatted = formatSpans(text)
-    // The sign stays: it also means "fracture".
+    // Keeps the "#", because it also means "fracture".
     .replace(/^#.*$/gm, '<strong class="hn">$&</strong>')
     .replace(/^[^\S\n]*-{3,}\n/gm, '<hr />')
   return withTables(formatted)

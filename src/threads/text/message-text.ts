@@ -7,18 +7,18 @@ import { markdown } from './markdown'
 import { hasTable } from './tables'
 
 export interface MarkupPiece {
-  /** Holds no tag but those of this file and its helpers, unless it `isForeign`. */
+  /** Has only tags from this file and its helpers, unless `isForeign` is true. */
   markup: string
-  /** It holds tags that the server wrote. */
+  /** The markup has tags that the server wrote. */
   isForeign: boolean
-  /** What stands in the table, each in the place of its `hole`. */
+  /** The tokens of a table. Each replaces its `hole` in the markup. */
   tokens?: string[][]
 }
 
-/** A piece of a message; a token is given by its parts, the kind first. */
+/** A piece of a message. A token is given as its parts, the kind first. */
 export type TextPiece = string[] | MarkupPiece
 
-/** Words in braces that only begin like a token are somebody's words. */
+/** Matches known tokens only, because users also write words in braces. */
 const token = new RegExp(
   `\\{(${[
     '(?:@?user_uid|team_uid|org_uid|patient_uid|case_key):[\\w-]+(?::[^}]*)?',
@@ -29,24 +29,27 @@ const token = new RegExp(
   'i',
 )
 
-/** Characters that nobody writes: the first one stands for the first token of a text, and so on. */
+/** Private characters that stand for the tokens of a text, in their order. */
 const firstHole = 0xf0000
 export const holes = /([\u{f0000}-\u{ffffd}])/u
 export const holeIndex = (hole: string): number => hole.codePointAt(0)! - firstHole
 
-/** Senders escape their "<" and ">": whole tags are the server's own, and beside them entities are, too. */
+/**
+ * The "<" and ">" of users are stored escaped, so whole tags come from the server, and so do entities beside
+ * them.
+ */
 const foreignTag = new RegExp(tag, 'i')
 const tags = new RegExp(tag, 'gi')
 
-/** Takes real tags out of a text, and nothing else: "eGFR <60, K >5.5" stays. */
+/** Removes whole tags only: "eGFR <60, K >5.5" stays. */
 export const withoutTags = (text: string): string => text.replace(tags, '')
 
-/** Many letters that nobody sees end a line, too. */
+/** Includes invisible letters, because a user could imitate a new line with them. */
 const lineBreaks = new RegExp(`(?:${tag}|\`{3}|[\\s\\u115f\\u1160\\u2800\\u3164\\uffa0])+`, 'gi')
 
 /**
- * The lines of a log. Without a type they are what somebody chose to send: then each stays one line, and begins with
- * its sender, as the server's own do.
+ * Gives the lines of a log. Without a type, a user may have written them: then each is reduced to one line
+ * and begins with its sender, like those of the server.
  */
 export const logLines = ({ type, logs }: MessageBody, sender: string | null = null): string[] =>
   (logs ?? []).map((log) => {
@@ -64,10 +67,10 @@ const labels: Record<string, string> = {
   handover: '<i class="icon-handover"></i> Handover',
 }
 
-/** Stands for finished markup while the text around it is formatted; no text can mean this character. */
+/** Stands for finished markup while the text around it is formatted. Removed from texts before that. */
 const placeholder = '\uFDD0'
 
-/** A text as it was written, with its web and e-mail addresses as links. */
+/** Gives markup that shows the text unchanged, with links for its web and e-mail addresses. */
 export function linkedMarkup(text: string, root: Root): string {
   const plain = text.replaceAll(placeholder, '')
   if (!canFindLinks(plain)) return escapeText(plain)
@@ -107,7 +110,7 @@ function readMarkup(text: string, root: Root, hasLinks: boolean): MarkupPiece {
   return { markup: markdown(escaped).replaceAll(placeholder, () => finished.shift()!), isForeign }
 }
 
-/** Names in a table must not take it apart. */
+/** Formats the text of a table as a whole, because its tokens would split it. */
 function readAround(parts: string[], root: Root, hasLinks: boolean): MarkupPiece {
   const tokens = parts.filter((_, index) => index % 2).map((part) => part.split(':'))
   const text = parts.map((part, index) =>
@@ -116,7 +119,7 @@ function readAround(parts: string[], root: Root, hasLinks: boolean): MarkupPiece
   return { ...readMarkup(text.join(''), root, hasLinks), tokens }
 }
 
-/** Enough for the conversations that somebody goes back and forth between. */
+/** Enough for the conversations between which a user switches. */
 const cacheSize = 5000
 const cacheOf = perRoot((root) => {
   const cache = new Map<string, TextPiece[]>()
@@ -124,7 +127,7 @@ const cacheOf = perRoot((root) => {
   return cache
 })
 
-/** Takes a message apart. Its text stays as it was written but for the marks that format it. */
+/** Splits a message into pieces. Its text does not change, except for the marks that format it. */
 export function readText(text: string, root: Root, dontLink = false): TextPiece[] {
   const cache = cacheOf(root)
   const hasLinks = !dontLink && canFindLinks(text)
@@ -144,6 +147,6 @@ export function readText(text: string, root: Root, dontLink = false): TextPiece[
   return pieces
 }
 
-/** The markup as it may be drawn. */
+/** Gives the markup of a piece, sanitised if the server wrote tags in it. */
 export const safeMarkup = ({ markup, isForeign }: MarkupPiece, root: Root): string =>
   isForeign ? root.$shtml(markup, { onlyText: true }) : markup

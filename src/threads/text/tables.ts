@@ -6,8 +6,8 @@ const emptyTags = /<(\w+)[^>]*><\/\1>/g
 export const hasTable = (text: string): boolean => text.includes('\t') && text.search(tables) >= 0
 
 /**
- * Such lines stand as a table: a tab is narrower than a word, and doses would come to stand under the wrong heading.
- * Takes escaped text. What is bold or struck across a border is so on both sides of it.
+ * Converts neighbouring lines with tabs to a table, because doses could otherwise appear under the wrong
+ * heading. Takes escaped text. Formats that span several cells apply to each of them.
  */
 export function withTables(markup: string): string {
   if (!hasTable(markup)) return markup

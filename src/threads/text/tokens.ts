@@ -12,13 +12,13 @@ interface TokenLink {
   before?: string
   text: string
   qeId: string
-  /** For new tabs. */
+  /** For opening the link in a new tab. */
   path: string
   open(): unknown
   class?: string | object
 }
 
-/** A name written from right to left must not take the text after it along: that may be a dose. */
+/** Isolates a name, because one written from right to left would move the text after it, such as a dose. */
 const drawName = (name = '') => h('bdi', name)
 
 function drawLink(root: Root, { before, text, qeId, path, open, class: className }: TokenLink) {
@@ -105,7 +105,7 @@ function drawGroupMention(kind: string, count = ''): VNodeChild {
   ])
 }
 
-/** Draws a token as what it stands for; names follow their records. */
+/** Renders what a token stands for. Names follow their records. */
 export function drawToken([kind = '', ...parts]: string[], root: Root, isLinked: boolean): VNodeChild {
   const [first = ''] = parts
   switch (kind.toLowerCase()) {

@@ -6,35 +6,35 @@ import type { LineTools, LineType, ToolOptions, ToolSwitches } from '../lines/di
 
 export type ToolOption = 'reply' | 'edit' | 'history' | 'delete' | 'close'
 
-/** A message that the thread shows, and what can be done with it. */
+/** A message that the thread shows, with the tools that it offers. */
 export interface PoolMessage {
   msg_id: number
-  /** As it is stored; nobody changes it here. */
+  /** The stored message, which must not be changed here. */
   message: ThreadMessage
   type: LineType
   options: ToolOptions
   deleted: boolean
 }
 
-/** One record for each thread screen, changed in place by whoever gets it. */
+/** State of the tools of one thread screen. Changed in place. */
 export interface ThreadToolStore {
   /** The visible messages, oldest first. */
   msgPool: PoolMessage[]
-  /** The message that is being edited, and its place in the pool. */
+  /** The message that is being edited, with its index in the pool. */
   editMsgObj: (PoolMessage & { idx: number }) | null
-  /** What is written in the editor differs from the message. */
+  /** The text in the editor differs from the message. */
   editorDirty: true | null
   historyMsgObj: PoolMessage | null
   replyMsgObj: Pick<PoolMessage, 'msg_id'> | null
   toggledMsgDates: number[]
-  /** The thread has built its first list. */
+  /** The lines have been shown for the first time. */
   initLoaded: boolean
-  /** Rises whenever lines have been drawn anew. */
+  /** Increases each time the lines have rendered. */
   drawings: number
 }
 
 export interface HighlightOptions extends ScrollBoxOptions {
-  /** A key combination that would discard the changes of the message. */
+  /** The key combination that discards the changes of the message; shown as a warning. */
   dirCmdWarn?: string
 }
 
@@ -44,7 +44,7 @@ export interface DeletePromptOptions {
   noText?: string
 }
 
-/** A stored file as the lines and the preview show it. */
+/** A stored file in a line or in the preview. */
 export interface ThreadMediaItem {
   file_uid: string
   msgId: number
@@ -57,9 +57,9 @@ export interface ThreadTools extends LineTools {
   thread: Thread
   ttHandleButtonEvent(event: MouseEvent): void
   ttRunOption(option: ToolOption, message: PoolMessage, idx: number, event: Event): void
-  /** Goes on at once unless an edit would be lost. */
+  /** Calls `proceed` at once, unless an edit would be lost. */
   ttEditCheck(proceed: () => void, keep?: () => void, mode?: 'prompt'): void
-  /** Moves between the messages that can be edited. */
+  /** Opens the editor for the next message in the direction of the key. */
   ttRequestEdit(event: KeyboardEvent): void
   ttFocusEditField(msg_id: number): void
   ttPromptDelete(message: PoolMessage, options?: DeletePromptOptions): void
@@ -68,7 +68,7 @@ export interface ThreadTools extends LineTools {
   ttRequestScrollTo(target?: ScrollTarget, options?: ScrollBoxOptions): void
 }
 
-/** What the screen of a thread gives to its tools. */
+/** What the screen of a thread provides to its tools. */
 export interface ThreadToolsHost {
   thread: Thread
   scrollBox: Readonly<Ref<(ScrollBoxHandle & { $el: HTMLElement }) | null | undefined>>

@@ -25,7 +25,7 @@ import { ttButtonHTML } from './tool-buttons'
 const withoutFiles = (body: MessageBody, isRemoved: (file_uid?: string) => boolean) =>
   body.attachedMedia?.map((file) => (isRemoved(file.file_uid) ? { ...file, deleted: true } : file))
 
-/** The tools of a thread's screen, handed down to everything in it. */
+/** Creates the tools of a thread and provides them to all components of its screen. */
 export function useThreadTools(host: ThreadToolsHost): ThreadTools {
   const root = useRoot()
   const router = useRouter()
@@ -98,19 +98,21 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
       .no(() => no?.())
   }
 
-  /** Files on their way out. Each edit sends all files of a message, and must not bring another one back. */
+  /**
+   * Files that are being removed. Each edit sends all files of a message, and must not restore one of these.
+   */
   const leaving = new Set<string>()
 
   function removeMedia({ file_uid, msgId }: ThreadMediaItem, after?: () => void) {
     const isStored = (file: Partial<FileObj>) => file.file_uid === file_uid && !file.deleted
     const stored = () => thread.known(msgId)?.body.attachedMedia?.find(isStored)
     askRemoval(root, stored()?.name, stored).yes(async () => {
-      // As it is now: it may have been corrected while the question stood.
+      // The message may have been changed while the question was open.
       const { body } = thread.known(msgId) ?? {}
       if (!body) return
       leaving.add(file_uid)
       const attachedMedia = withoutFiles(body, (uid) => !!uid && leaving.has(uid))
-      // In a team's chat the words stay when the last file goes.
+      // When the last file goes, only the user's caption stays.
       const hasFiles = attachedMedia?.some((file) => !file.deleted)
       const message = hasFiles ? body.message : parseMediaMessage(body.message ?? '', body.attachedMedia)
       const changed = editedBody(body, { message, ...(attachedMedia && { attachedMedia }) })
@@ -123,11 +125,11 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
 
   let highlightStart: ReturnType<typeof setTimeout> | undefined
 
-  /** Whether what the user has written last is among what can be edited: the server may not have it yet. */
+  /** Whether the newest message of the user can be edited already. The server may not have it yet. */
   function hasNewest(): boolean {
     const { user_uid: me } = root.userObj
     const own = thread.messages.filter(({ user_uid, body }) => user_uid === me && !body.type)
-    // Those that have failed stand last, whenever they were written.
+    // Failed messages are last in the list, whenever they were written.
     const writtenAt = ({ key, timestamp }: ThreadMessage) => key ?? timestamp
     const newest = own.sort((a, b) => writtenAt(a) - writtenAt(b)).at(-1)
     const shown = ttStore.msgPool.find(({ msg_id }) => msg_id === newest?.msg_id)
@@ -192,7 +194,7 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
       if (isInside && !direction) return
       event.preventDefault()
       if (!isInside && editMsgObj) return tools.ttFocusEditField(editMsgObj.msg_id)
-      // Nobody who corrects what they have just sent means an older message.
+      // The user wants to correct the message that they have just sent, not an older one.
       if (!isInside && !hasNewest()) return
       const step = isInside ? (direction as number) : -1
       const current = msgPool.findIndex(({ msg_id }) => msg_id === editMsgObj?.msg_id)
@@ -219,7 +221,7 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
       const item = box?.$el.querySelector(`[data-tt-msg-id="${msg_id}"]`)?.closest<HTMLElement>('.msg-item')
       if (!box) return
       if (!item) {
-        // The display loads what lies around the message that the address names, also when it is named again.
+        // The thread loads the messages around the one in the hash; `force` repeats this for the same hash.
         const hash = `#${msg_id}`
         return void router.push({ hash, force: true, replace: router.currentRoute.value.hash === hash })
       }
@@ -228,7 +230,7 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
       box.scrollTo(item, { topOffset: 44, ...options })
       highlightStart = setTimeout(() => {
         item.classList.add('msg-highlight')
-        // Whoever opened a result of the search goes on from there: it fades away, and the heading would be next.
+        // Moves the focus to a message that was opened from the search, because the search result fades away.
         if (document.activeElement?.matches('body, [role="search"] *, [role="heading"]')) {
           item.tabIndex = -1
           item.focus({ preventScroll: true })

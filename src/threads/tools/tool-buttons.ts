@@ -12,7 +12,9 @@ const buttons: Record<ToolOption, [label: string, icon: string]> = {
 
 const bars = new Map<string, string>()
 
-/** The tool bar of a message. There are few different ones and thousands of messages. */
+/**
+ * Gives the tool bar of a message. The markup is cached, because thousands of messages share a few variants.
+ */
 export function ttButtonHTML(options: ToolOptions & { close?: boolean } = {}): string {
   if (options.pending) return ''
   const shown = (Object.keys(buttons) as ToolOption[]).filter((option) => options[option])

@@ -1,10 +1,10 @@
-/** The part of the browser's scope for sound that is used here. */
+/** The part of the browser's scope for audio worklets that is used here. */
 declare class AudioWorkletProcessor {
   readonly port: MessagePort
 }
 declare function registerProcessor(name: string, processor: new () => AudioWorkletProcessor): void
 
-/** Hands on what the microphone hears, until any message comes; the answer to that is the last one. */
+/** Passes on the sound of the microphone until it gets a message, then sends null as its last message. */
 class Listener extends AudioWorkletProcessor {
   private isListening = true
 

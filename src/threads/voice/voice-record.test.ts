@@ -24,7 +24,7 @@ async function setUp(started: Promise<string>) {
   return { app, dialog, stop }
 }
 
-test('a recording that is left running ends after two minutes and can be heard', async () => {
+test('a recording stops after two minutes and can be played', async () => {
   const { dialog, stop } = await setUp(Promise.resolve(recordingStarted))
   await vi.advanceTimersByTimeAsync(119_000)
   expect(dialog.textContent).toContain('01:59')
@@ -35,7 +35,7 @@ test('a recording that is left running ends after two minutes and can be heard',
   expect(dialog.querySelector('audio')!.getAttribute('src')).toMatch(/^blob:/)
 })
 
-test('a microphone that is allowed after the dialog has closed is let go', async () => {
+test('the microphone is released when the user allows it after the dialog has closed', async () => {
   let allow = (_answer: string) => {}
   const { app, stop } = await setUp(new Promise((resolve) => (allow = resolve)))
   app.unmount()

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { encodeWav } from './wav'
 
-it('writes a file that every player reads, and the loudest sounds without a crack', async () => {
+it('writes a standard header, and limits samples that are too loud', async () => {
   const wav = encodeWav([new Float32Array([0, 0.5]), new Float32Array([1, 1.2, -1.2])], 48_000)
   expect(wav.type).toBe('audio/wav')
   const bytes = new DataView(await wav.arrayBuffer())

@@ -1,7 +1,7 @@
 const headerSize = 44
 const bytesPerSample = 2
 
-/** One channel as a RIFF WAVE file: PCM, 16 bits. */
+/** Encodes one channel as a RIFF WAVE file (PCM, 16 bits). */
 export function encodeWav(pieces: Float32Array[], sampleRate: number): Blob {
   const samples = pieces.reduce((count, piece) => count + piece.length, 0)
   const dataSize = samples * bytesPerSample

@@ -6,7 +6,7 @@ const noMicrophone = 'Microphone access has not been granted. Please enable your
 
 const noSoundSystem =
   'Recording could not start. Please check that this device has a sound output, and try again'
-/** Without a sound output some browsers never begin (ms). */
+/** How long the sound system may take to start (ms). Without a sound output, some browsers never start it. */
 const patience = 5000
 
 interface Recorder {
@@ -27,7 +27,7 @@ async function listenTo(stream: MediaStream): Promise<Recorder> {
     const listener = new AudioWorkletNode(context, 'listener')
     const heard: Float32Array[] = []
     listener.port.onmessage = ({ data }) => heard.push(data)
-    // What leads nowhere is not listened to. The way out stays silent.
+    // A node gets sound only if it leads to an output. This one passes none on, so the output stays silent.
     context.createMediaStreamSource(stream).connect(listener).connect(context.destination)
     const isLate = new Promise<never>((_, reject) =>
       setTimeout(reject, patience, new Error('No sound system')),
