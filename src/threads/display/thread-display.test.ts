@@ -85,7 +85,7 @@ test('a missing message is requested each time the user wants to see it', async 
   ])
 })
 
-test('after a lost connection the thread loads the same place again, even if it is lost once more', async () => {
+test('after a lost connection the thread loads the same place again, even if it is lost again', async () => {
   const { root, groupMessages } = await open()
   const connect = async (isSynced: boolean, last_msg_id: number) => {
     root.groupMessagesSynced.ward = isSynced
