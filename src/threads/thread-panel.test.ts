@@ -61,7 +61,7 @@ async function open(more: object = {}, ofThread: Partial<Thread> = {}) {
   return { panel, props, answers, markRead, $toaster }
 }
 
-test('the screen hears of a stored message, and the user of a lost one, even after leaving the thread', async () => {
+test('a stored message is reported to the screen, a lost one to the user, even after they left', async () => {
   const onSent = vi.fn()
   const { panel, props, answers, $toaster } = await open({ onSent })
   const sending = ['@Ben please look', 'Stop heparin'].map((text) => panel.value!.send(text))
