@@ -58,7 +58,10 @@ for (const kind of ['app', 'SMS'])
       await expect(one.getByText('Enable multi-factor authentication')).toBeVisible()
   })
 
-test('protection that could not be looked up is not shown as missing', async ({ openAs, sandbox }) => {
+test('two-factor protection is not shown as missing when its state cannot be loaded', async ({
+  openAs,
+  sandbox,
+}) => {
   sandbox.faults.rule({ name: 'user-mfa-device', times: 2, error: 'Busy' })
   const page = await openAs('ingrid', '/account/settings')
   await expect(page.getByText('The setting could not be loaded.')).toBeVisible()
@@ -66,10 +69,7 @@ test('protection that could not be looked up is not shown as missing', async ({ 
   await expect(setting(page, 'Multi-factor authentication')).toBeChecked()
 })
 
-test('settings follow each other on two devices, and a refused one goes back', async ({
-  openAs,
-  sandbox,
-}) => {
+test('settings are the same on two devices, and a refused change is undone', async ({ openAs, sandbox }) => {
   const [ward, home] = [
     await openAs('amelia', '/account/settings'),
     await openAs('amelia', '/account/settings'),
@@ -86,7 +86,7 @@ test('settings follow each other on two devices, and a refused one goes back', a
   await expect(setting(home, digest)).toBeChecked()
 })
 
-test('what one hears of a team is saved, unless it is refused', async ({ openAs, sandbox }) => {
+test('the notifications of a team are saved, and a refused change is undone', async ({ openAs, sandbox }) => {
   const page = await openAs('amelia', `/teams/${uidOf('team:respiratory')}/preferences`)
   const level = page.getByLabel('Team chat: notification level')
   await level.selectOption('DIRECT')
@@ -99,7 +99,7 @@ test('what one hears of a team is saved, unless it is refused', async ({ openAs,
   await expect(setting(page, 'Allow Notifications')).toBeChecked()
 })
 
-test('others see the status; a refused one is told and taken back', async ({ openAs, sandbox }) => {
+test('others see the status, and a refused one is reported and undone', async ({ openAs, sandbox }) => {
   const page = await openAs('amelia', '/messages')
   await page.getByTestId('action:toggle-menu(text)').click()
   const status = page.getByRole('combobox', { name: 'Your status' })
@@ -134,7 +134,7 @@ test('a pause ends by itself, in the menu and in the bar', async ({ openAs, sand
   await expect(control).toHaveText('Pause Notifications')
 })
 
-test('feedback takes a file along, also from a phone', async ({ openAs, sandbox }) => {
+test('feedback is sent with a file, also from a phone', async ({ openAs, sandbox }) => {
   const page = await openAs('amelia', '/messages')
   await page.setViewportSize({ width: 390, height: 844 })
   await page.getByTestId('action:more-menu').click()

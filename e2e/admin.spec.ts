@@ -7,7 +7,7 @@ import { answerPrompt, expect, test } from './fixtures'
 const open = (page: Page, name: string) => page.getByTestId(`goto:Zozi-Admin-${name}`).click()
 const search = (page: Page, text: string) =>
   page.getByTestId('search-input-form').getByRole('textbox').fill(text)
-test('an account gets a feature, is deleted and restored; what is refused shows', async ({
+test('an account gets a feature, is deleted and restored, and refusals are shown', async ({
   openAs,
   sandbox,
 }) => {
@@ -35,7 +35,7 @@ test('an account gets a feature, is deleted and restored; what is refused shows'
   await expect(row.getByTestId('action:delete')).toBeVisible()
   expect(account().deleted).toBe(false)
 
-  // Whoever presses "Deactivate" twice does not let them in again.
+  // A second press on "Deactivate" does not activate the account again.
   const { x, y } = (await row.getByTestId('action:deactivate').boundingBox())!
   await row.getByTestId('action:deactivate').click()
   await page.waitForFunction(() => document.querySelector('[data-qe-new="action:activate"]:enabled'))
@@ -53,7 +53,7 @@ test('an organisation keeps its other features when one is switched, and is appr
   await search(page, 'side')
   const harbourside = page.getByTestId('org-item|Harbourside')
   await expect(harbourside).toBeVisible()
-  // Meanwhile somebody else changes them too.
+  // Meanwhile a colleague changes them, too.
   record.org_features = record.org_features!.filter((feature) => feature !== 'TEAM_POWERLIST')
   const before = [...record.org_features]
   const editor = page.getByTestId('edit-features')
@@ -63,7 +63,7 @@ test('an organisation keeps its other features when one is switched, and is appr
   await expect(editor).toHaveCount(0)
   expect([...record.org_features!].sort()).toEqual([...new Set([...before, 'FOCUS_MODE'])].sort())
 
-  // What needs guest teams goes with them.
+  // Features that need guest teams are switched off with them.
   expect(before).toContain('PATIENT_CASES')
   await harbourside.getByTestId('action:features').click()
   await editor.getByText('Guest Teams').click()
@@ -83,7 +83,7 @@ test('an organisation keeps its other features when one is switched, and is appr
   await answerPrompt(page, 'Yes')
   await expect(hillside).toContainText('UNAPPROVED')
 
-  // A colleague was faster: the press must not take back what is approved already.
+  // A colleague has already approved it: the press must not undo that.
   const known = sandbox.world.orgs.get(uidOf('org:hillside'))!.record
   known.approved = true
   await hillside.getByTestId('action:toggle-approve').click()
@@ -91,7 +91,7 @@ test('an organisation keeps its other features when one is switched, and is appr
   expect(known.approved).toBe(true)
 })
 
-/** As a spreadsheet reads a file: its rows, each with its cells. */
+/** Gives the rows and cells that a spreadsheet reads from a CSV file. */
 function tableOf(text: string): string[][] {
   const rows: string[][] = [[]]
   for (const [, quoted, plain, end] of text.matchAll(/(?:"((?:[^"]|"")*)"|([^",\n]*))(,|\n|$)/g)) {
@@ -109,7 +109,10 @@ async function chooseHarbourside(page: Page) {
   await picker.getByText('Harbourside', { exact: true }).click()
 }
 
-test('every export is a table that runs nothing, and a refused one shows', async ({ openAs, sandbox }) => {
+test('every export is a table without formulas, and a refused one is reported', async ({
+  openAs,
+  sandbox,
+}) => {
   const formula = '=HYPERLINK("https://elsewhere.example", "Results")\n'
   for (const one of sandbox.world.cases.values()) one.subject = formula
   const page = await openAs('petra', '/zozi-admin/billing-support')
@@ -154,7 +157,7 @@ test('an integration is added for a whole organisation once', async ({ openAs, s
   const setup = page.getByTestId('integration-setup')
   await setup.getByRole('listitem').first().getByRole('button').click()
 
-  // The run goes on, but its answer is lost: whoever tries again at once adds a second one for everybody.
+  // The server adds the integrations, but its answer is lost: a second attempt must not add them again.
   sandbox.faults.rule({ name: 'admin-bulk-integrations', times: 1, lose: 'request' })
   await setup.getByTestId('action:submit').click()
   await expect.poll(() => asked.length).toBe(1)
@@ -167,7 +170,7 @@ test('an integration is added for a whole organisation once', async ({ openAs, s
   expect(asked).toHaveLength(2)
 })
 
-test('only the help account reaches its message, also after a reload', async ({ openAs, sandbox }) => {
+test('only the help account can open its message, also after a reload', async ({ openAs, sandbox }) => {
   const zozi = await openAs('zozi', '/zozi-admin/zozi-help-message')
   await zozi.getByTestId('input:message').fill('Welcome aboard')
   await zozi.getByTestId('action:submit').click()
@@ -184,7 +187,7 @@ test('only the help account reaches its message, also after a reload', async ({ 
   await expect(sally.getByText('Please select a date range')).toBeVisible()
 })
 
-test('the growth chart draws the network of a chosen moment', async ({ openAs }) => {
+test('the growth chart shows the network at the chosen time', async ({ openAs }) => {
   const page = await openAs('sally', '/zozi-admin/growth-chart')
   await expect(page.getByText('Choose a Date')).toBeVisible()
   await page.getByTestId('choose:0').click()

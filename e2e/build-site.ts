@@ -4,7 +4,10 @@ import { join } from 'node:path'
 import { build } from 'vite'
 import { chromiumPath } from '../scripts/chromium'
 
-/** Builds the app once for all tests, in a folder of its own, so that a running `npm start` keeps its site. */
+/**
+ * Builds the app once for all tests, in a separate folder, so that it does not replace the site of a running
+ * `npm start`.
+ */
 export default async function buildSite() {
   process.env.ZOZI_CHROMIUM = chromiumPath()
   const outDir = await mkdtemp(join(tmpdir(), 'zozi-site-'))

@@ -8,12 +8,12 @@ import { freePort } from '../scripts/ports'
 import { moves, tile } from './call-window'
 import { expect, test, thread } from './fixtures'
 
-/** The servers that a hospital runs for its calls, where they are installed. */
+/** The call servers that a hospital can run itself. Their tests need them to be installed. */
 
 const relay = onPath('turnserver')
 const mediaServer = onPath('janus')
 
-/** A small machine that also runs the server needs a while for two cameras. */
+/** Allows for small machines, which need a while for the server and two cameras (ms). */
 const patiently = { timeout: 60_000 }
 
 async function enlarge(page: Page) {
@@ -21,7 +21,7 @@ async function enlarge(page: Page) {
   await page.getByTestId('action:call-size').click()
 }
 
-/** No address of the page's own network is of any use. */
+/** Removes the addresses of the page's own network, so that no direct connection is possible. */
 async function shutIn(page: Page) {
   await page.addInitScript(() => {
     const Open = RTCPeerConnection
@@ -34,7 +34,7 @@ async function shutIn(page: Page) {
   await page.reload()
 }
 
-test('a call between two closed networks goes over the relay', async ({ openAs, sandbox }) => {
+test('two users in closed networks call each other over the relay', async ({ openAs, sandbox }) => {
   test.skip(!relay, 'needs coturn')
   test.slow()
   const port = await freePort()
@@ -54,7 +54,7 @@ test('a call between two closed networks goes over the relay', async ({ openAs, 
     await tom.getByLabel('Answer call').click()
     await enlarge(amelia)
     await expect(amelia.getByText('Connecting…')).toBeVisible()
-    // Without a relay there is no way, and both hear of it.
+    // Without a relay there is no connection, and both users are told.
     await expect(amelia.getByText('No connection to Tom Aldridge.')).toBeVisible({ timeout: 25_000 })
     await expect(amelia.getByText('No connection', { exact: true })).toBeVisible()
     await amelia.getByTestId('action:leave-call').click()
@@ -68,7 +68,7 @@ test('a call between two closed networks goes over the relay', async ({ openAs, 
     await enlarge(tom)
     await expect.poll(() => moves(amelia, 'Tom Aldridge'), patiently).toBe(true)
 
-    // Everything is away for a while, so that both call each other again, at the same moment.
+    // All servers are down for a while, so that both pages call each other again at the same moment.
     const away = 10_000
     sandbox.faults.outage({ ms: away })
     server.kill('SIGKILL')
@@ -81,7 +81,7 @@ test('a call between two closed networks goes over the relay', async ({ openAs, 
   }
 })
 
-/** A media server with one room, and without any of its other services. */
+/** Starts a media server with one room and none of its other services. */
 function startMediaServer(port: number) {
   const folder = mkdtempSync(join(tmpdir(), 'janus-'))
   const configure = (name: string, text: string) => writeFileSync(join(folder, `janus.${name}jcfg`), text)
@@ -100,7 +100,10 @@ function startMediaServer(port: number) {
   return server
 }
 
-test('a media server hands on what each sends once, and may restart', async ({ openAs, sandbox }) => {
+test('a call over a media server sends each picture once and survives its restart', async ({
+  openAs,
+  sandbox,
+}) => {
   test.skip(!mediaServer, 'needs Janus')
   test.slow()
   const port = await freePort()

@@ -1,9 +1,9 @@
 import type { Page } from '@playwright/test'
 
-/** The large view of a call: a tile for each person. */
+/** Gives the tile of a person in the large view of a call. */
 export const tile = (page: Page, name: string) => page.getByTestId(`action:focus-tile|${name}`)
 
-/** Whether new pictures of this person arrive. */
+/** Whether the video of this person is moving. */
 export async function moves(page: Page, name: string): Promise<boolean | string> {
   const video = tile(page, name).locator('video')
   if (!(await video.count())) return 'no video'

@@ -5,7 +5,7 @@ import { expect, rootOf, test, thread } from './fixtures'
 const talk = thread('tom')
 const card = (page: Page) => page.getByTestId('thread-line-call').last()
 
-test('two people call each other, and who is left alone is led out', async ({ openAs }) => {
+test('two people call each other, and the call ends for the last one who is left', async ({ openAs }) => {
   const amelia = await openAs('amelia', talk)
   const tom = await openAs('tom', '/messages')
   await expect(tom.getByText('Ward 7B Respiratory')).toBeVisible()
@@ -19,7 +19,7 @@ test('two people call each other, and who is left alone is led out', async ({ op
     await page.getByTestId('call-mini-view').hover()
     await page.getByTestId('action:call-size').click()
     await expect.poll(() => moves(page, other)).toBe(true)
-    // The bubble glows with the voice.
+    // The bubble glows while the person speaks.
     const glow = () => tile(page, other).locator('.call-bubble').getAttribute('style')
     await expect.poll(glow).not.toContain(' 0px')
   }
@@ -44,10 +44,7 @@ test('two people call each other, and who is left alone is led out', async ({ op
   await expect(card(amelia)).toContainText('Call Ended')
 })
 
-test('whoever the video service refuses can call again, and so can their colleague', async ({
-  openAs,
-  sandbox,
-}) => {
+test('both users can call again after the video service has refused a call', async ({ openAs, sandbox }) => {
   const amelia = await openAs('amelia', talk)
   const tom = await openAs('tom', talk)
   sandbox.faults.rule({ name: 'rtc-daily-room-token', times: 1, error: 'No room is free' })
@@ -73,11 +70,11 @@ test('a call moves to another tab', async ({ openAs }) => {
   await expect(first.getByTestId('call-mini-view')).toHaveCount(0)
 })
 
-test('a call rings in one tab, and is ignored in all', async ({ openAs }) => {
+test('a call rings in one tab, and ignoring it applies to all tabs', async ({ openAs }) => {
   const first = await openAs('tom', '/messages')
   const second = await first.context().newPage()
   await second.goto('/messages')
-  // Browsers keep a page silent that nobody has touched.
+  // Browsers play no sound in a page before its first key or press.
   for (const page of [first, second]) await page.keyboard.press('Tab')
   const amelia = await openAs('amelia', talk)
   await amelia.getByTestId('action:call').click()
@@ -91,7 +88,7 @@ test('a call rings in one tab, and is ignored in all', async ({ openAs }) => {
       return [held, pending].map((locks) => locks.filter(({ name }) => name?.startsWith('ringing')).length)
     })
   await expect.poll(ringing).toEqual([1, 1])
-  // A question holds the keys, but not from a call.
+  // An open question keeps the focus inside, but the keyboard still reaches the buttons of the call.
   const root = await rootOf(second)
   await root.evaluate(({ $prompt }) => void $prompt.ok('Please try again.'))
   await expect(second.getByRole('button', { name: 'OK' })).toBeFocused()
@@ -101,7 +98,7 @@ test('a call rings in one tab, and is ignored in all', async ({ openAs }) => {
   await expect.poll(ringing).toEqual([0, 0])
 })
 
-test('a running call outlives its server', async ({ openAs, sandbox }) => {
+test('a running call goes on while the server is down', async ({ openAs, sandbox }) => {
   const amelia = await openAs('amelia', talk)
   const tom = await openAs('tom', talk)
   await amelia.getByTestId('action:call').click()
@@ -115,7 +112,7 @@ test('a running call outlives its server', async ({ openAs, sandbox }) => {
   sandbox.faults.outage({ ms: 4000 })
   expect(await moves(tom, 'Amelia Forde')).toBe(true)
   await tom.getByTestId('action:microphone').click()
-  // She hears of it when the room is back.
+  // Amelia sees it once the connection to the room is back.
   await amelia.getByTestId('call-mini-view').hover()
   await amelia.getByTestId('action:call-size').click()
   await expect(tile(amelia, 'Tom Aldridge').getByLabel('Muted')).toBeVisible({ timeout: 15_000 })
@@ -126,7 +123,7 @@ test('a running call outlives its server', async ({ openAs, sandbox }) => {
   await expect.poll(() => moves(tom, 'Amelia Forde')).toBe(true)
 })
 
-test('who waited with music is heard when the colleague comes', async ({ openAs }) => {
+test('a user who was muted while waiting alone is unmuted when a colleague joins', async ({ openAs }) => {
   const amelia = await openAs('amelia')
   await amelia.clock.install()
   await amelia.goto(talk)
@@ -141,7 +138,7 @@ test('who waited with music is heard when the colleague comes', async ({ openAs 
   await expect(amelia.getByTestId('action:microphone')).toHaveAccessibleName('Mute')
 })
 
-test('a call answered on two devices goes on at one, also when a third signs out', async ({
+test('a call that is answered on two devices continues on one, also when a third signs out', async ({
   openAs,
   sandbox,
 }) => {
@@ -164,7 +161,7 @@ test('a call answered on two devices goes on at one, also when a third signs out
   await expect.poll(async () => (await held()).sort()).toEqual([0, 1])
 })
 
-test('whoever loads the page anew because the line is away has left the call for the others, too', async ({
+test('a user who reloads the page while offline leaves the call and can join again', async ({
   openAs,
   sandbox,
 }) => {
@@ -182,7 +179,7 @@ test('whoever loads the page anew because the line is away has left the call for
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true })
 
-  test('a call that opens late covers nobody who writes meanwhile', async ({ openAs, sandbox }) => {
+  test('a call that opens late does not interrupt a user who is writing', async ({ openAs, sandbox }) => {
     const amelia = await openAs('amelia', talk)
     sandbox.faults.rule({ name: 'rtc-start-call', times: 1, delay: 1000 })
     await amelia.getByTestId('action:call').tap()

@@ -24,7 +24,7 @@ async function pickRecipients(page: Page, teams: string[], people: string[]) {
   await picker.getByTestId('action:submit').click()
 }
 
-test('a case goes to two teams and a colleague, who sees it come in, and its creator sees it claimed', async ({
+test('a case is sent to two teams and a colleague, who receives it, and its creator sees that it is claimed', async ({
   openAs,
   sandbox,
 }) => {
@@ -32,12 +32,12 @@ test('a case goes to two teams and a colleague, who sees it come in, and its cre
   const amelia = await openAs('amelia', '/cases/new')
   await pickRecipients(amelia, ['CT and MR booking', 'Respiratory'], ['Leila Rahimi'])
   await amelia.getByTestId('input:subject').fill(subject)
-  // That sends no half case.
+  // Enter in the subject does not send the unfinished case.
   await amelia.keyboard.press('Enter')
   await amelia.getByTestId('input:message').fill('Day 4 of a pneumonia, febrile again.')
   await amelia.getByTestId('choose:HIGH').click()
 
-  // What was written is still there after the page was left.
+  // The draft is still there after a reload.
   await amelia.getByTestId('create-case').getByTestId('input:subject').blur()
   await amelia.reload()
   await expect(amelia.getByTestId('input:subject')).toHaveValue(subject)
@@ -62,10 +62,10 @@ test('a case goes to two teams and a colleague, who sees it come in, and its cre
   await expect(amelia.getByTestId('team-selector')).toContainText('Required')
 })
 
-test('a file that fails is offered again, and the case is sent only once', async ({ openAs, sandbox }) => {
+test('a failed file can be sent again, and the case is sent only once', async ({ openAs, sandbox }) => {
   let created = 0
   sandbox.onRequest = (name) => name === 'team-create-case' && created++
-  // An older draft has another patient and other recipients.
+  // The earlier draft has other recipients.
   const page = await openAs('amelia', '/cases/new')
   await page.getByTestId('input:message').fill('For somebody else')
   await page.goto(`/cases/new?team_uid=${uidOf('team:respiratory')}`)
@@ -95,7 +95,7 @@ test('a file that fails is offered again, and the case is sent only once', async
   expect(created).toBe(1)
 })
 
-test('a case goes on its way with its files when its form is left, and leaves nothing for the next one', async ({
+test('a case is sent with its files when the user leaves the form, and the next form is empty', async ({
   openAs,
   sandbox,
 }) => {
@@ -109,7 +109,7 @@ test('a case goes on its way with its files when its form is left, and leaves no
   await page.getByTestId('create-case').getByTestId('action:submit').click()
   await page.getByTestId('goto:messages').first().click()
   await expect(page).toHaveURL('/messages')
-  // Back at the form before the answer is there, nobody is offered the same case once more.
+  // A user who returns to the form before the answer finds it empty, so the case cannot be sent twice.
   await page.goBack()
   await expect(page.getByText('Case sent to Respiratory')).toBeVisible()
   await expect(page).toHaveURL('/cases/new')
@@ -120,7 +120,7 @@ test('a case goes on its way with its files when its form is left, and leaves no
   await expect(page.getByTestId('case-thread').getByText('gas.txt')).toBeVisible()
 })
 
-test('a photo of one patient never lands in the case of another', async ({ openAs, sandbox }) => {
+test('a photo of one patient is never sent with the case of another', async ({ openAs, sandbox }) => {
   const page = await openAs('amelia', '/messages')
   const cases = () => [...sandbox.world.cases.values()].filter(({ subject }) => subject === 'Wound photo')
   const submit = () => page.getByTestId('create-case').getByTestId('action:submit').click()
@@ -153,7 +153,7 @@ test('a photo of one patient never lands in the case of another', async ({ openA
   let sent = 0
   sandbox.onRequest = (name) => name === 'team-create-case' && sent++
 
-  // The words stay in the form, the photo does not.
+  // A reload keeps the texts, but not the photo.
   await write('image.txt')
   await lose('reply')
   await page.reload()
@@ -162,7 +162,7 @@ test('a photo of one patient never lands in the case of another', async ({ openA
   await expect(photos).toHaveText(['image.txt'])
   expect(cases()).toHaveLength(3)
 
-  // Nothing has told the time yet: the last case may be the one that was lost.
+  // The page does not know the server's time yet, so the last case could be the lost one.
   sandbox.faults.rule({ name: 'my-chat-groups', delay: 10_000 })
   await write('ivy.txt')
   await lose('request')
@@ -172,7 +172,7 @@ test('a photo of one patient never lands in the case of another', async ({ openA
   expect(cases()).toHaveLength(4)
 })
 
-test('whoever closes the tab in which a case waits for the line hears in another that nobody has got it', async ({
+test('another tab reports that a case was not sent because its tab was closed while offline', async ({
   openAs,
   sandbox,
 }) => {
@@ -189,7 +189,7 @@ test('whoever closes the tab in which a case waits for the line hears in another
   await expect(other.getByTestId('input:subject')).toHaveValue('Blood gas 7.19')
 })
 
-test('a case whose photo stayed behind with its page is told of, although the next one has its name', async ({
+test('a case that was sent without its photo is reported, although the next one has the same subject', async ({
   openAs,
   sandbox,
 }) => {
@@ -219,7 +219,7 @@ test('a case whose photo stayed behind with its page is told of, although the ne
   await expect(later).toHaveURL(`/cases/${made()[0]!.group_uid}`)
 })
 
-test('a case moves up in "Recent" as soon as somebody writes in it', async ({ openAs, sandbox }) => {
+test('a case moves up in "Recent" as soon as a message is written in it', async ({ openAs, sandbox }) => {
   const page = await openAs('amelia', '/cases')
   await tab(page, 'INCOMING').click()
   await page.getByTestId(/^action:switch-input/).click()

@@ -21,7 +21,7 @@ async function write(page: Page, text: string) {
   await composer(page).press('Enter')
 }
 
-test('a case is claimed, talked through, closed with a note and reopened', async ({ openAs, sandbox }) => {
+test('a case is claimed, discussed, closed with a note and reopened', async ({ openAs, sandbox }) => {
   const one = caseOf(sandbox.world, 'Bed 12: hypercapnic')
   one.labels = ['Awaiting bed', 'Interpreter needed'].map((label) => ({ label }))
   const amelia = await openAs('amelia', inTeam(icu, one.case_id))
@@ -52,7 +52,7 @@ test('a case is claimed, talked through, closed with a note and reopened', async
   await expect(amelia.getByText('Still busy')).toBeVisible()
   await dialog.getByTestId('action:confirm-close').click()
   await expect(priya.getByText('This case has been closed').first()).toBeVisible()
-  // The note stands there once, although closing needed a second try.
+  // The note is posted once, although closing needed a second attempt.
   await expect(priya.getByTestId('thread').getByText('Closing Notes')).toHaveCount(1)
   expect(one.past.closing_notes).toBe('NIV started, pH 7.34 after an hour.')
 
@@ -63,18 +63,18 @@ test('a case is claimed, talked through, closed with a note and reopened', async
   await amelia.getByTestId('action:abandon-case').click()
   await expect.poll(() => one.claimed_by).toBeNull()
 
-  // Whoever presses "Claim" twice keeps the case, however late the answer comes.
+  // A second press on "Claim" does not abandon the case, however late the answer arrives.
   sandbox.faults.rule({ name: 'team-claim-case', times: 1, delay: 1000 })
   const { x, y, width, height } = (await amelia.getByTestId('action:claim-case').boundingBox())!
   await amelia.getByTestId('action:claim-case').click()
-  // Locators look too rarely for this.
+  // Locators check too rarely for this.
   await amelia.waitForFunction(() => document.querySelector('[data-qe-new="action:abandon-case"]:enabled'))
   await amelia.mouse.click(x + width / 2, y + height / 2)
   await amelia.waitForTimeout(300)
   await expect(amelia.getByTestId('action:abandon-case')).toBeEnabled()
   expect(one.claimed_by).toBe(personUid('amelia'))
 
-  // Nor does the second press on a cross take the next label.
+  // A second press on a cross does not remove the next label.
   await unfold(amelia)
   const cross = details(amelia).getByTestId('label|Awaiting bed').getByRole('button')
   const place = (await cross.boundingBox())!
@@ -85,15 +85,12 @@ test('a case is claimed, talked through, closed with a note and reopened', async
   await expect(priya.getByTestId('thread')).toContainText('She speaks Greek.')
   expect(one.labels.map(({ label }) => label)).toEqual(['Interpreter needed'])
 
-  // Nor does it close what the first one has opened.
+  // A second press on "Close" does not close the dialog that the first has opened.
   await amelia.getByTestId('action:close-case').dblclick({ delay: 100 })
   await expect(dialog).toBeVisible()
 })
 
-test('what is written or gathered for a case outlives that a colleague closes it', async ({
-  openAs,
-  sandbox,
-}) => {
+test('an edit and files for a case are kept when a colleague closes it', async ({ openAs, sandbox }) => {
   const one = caseOf(sandbox.world, 'Bed 12: hypercapnic')
   const change = (who: string, state: 'OPEN' | 'CLOSED') => {
     const data = { team_uid: icu, case_id: one.case_id, state }
@@ -127,7 +124,7 @@ test('what is written or gathered for a case outlives that a colleague closes it
   await expect(composer(page)).toBeFocused()
 })
 
-test('whoever turns a tablet keeps what they were writing about a case', async ({ openAs, sandbox }) => {
+test('turning a tablet keeps the unfinished texts of a case', async ({ openAs, sandbox }) => {
   const page = await openAs('amelia', inTeam(icu, caseOf(sandbox.world, 'Bed 12: hypercapnic').case_id))
   await page.setViewportSize({ width: 820, height: 1180 })
   await unfold(page)
@@ -135,12 +132,15 @@ test('whoever turns a tablet keeps what they were writing about a case', async (
   const label = page.getByTestId('label-manager').getByRole('textbox')
   await label.fill('Awaiting b')
   await page.setViewportSize({ width: 1180, height: 820 })
-  // The patient stands beside the case now.
+  // The layout is now the one with the patient beside the case.
   await expect(page.locator('.isColumn')).toHaveCount(0)
   await expect(label).toHaveValue('Awaiting b')
 })
 
-test('whoever loses a case to a colleague hears of it on any screen', async ({ openAs, sandbox }) => {
+test('a user is told on any screen that a colleague has taken over their case', async ({
+  openAs,
+  sandbox,
+}) => {
   const one = caseOf(sandbox.world, 'Bed 12: hypercapnic')
   claim(sandbox.world, one, personUid('amelia'))
   pushCases(sandbox.world, one.group_uid)
@@ -163,11 +163,11 @@ test('whoever loses a case to a colleague hears of it on any screen', async ({ o
   await expect(toast).toContainText('This case has been reopened and is yours again')
 })
 
-test('whoever claims a case a moment too late is told who has it', async ({ openAs, sandbox }) => {
+test('a user who claims a case too late is told who has it', async ({ openAs, sandbox }) => {
   const one = caseOf(sandbox.world, 'Bed 12: hypercapnic')
   const amelia = await openAs('amelia', inTeam(icu, one.case_id))
   await expect(amelia.getByTestId('action:claim-case')).toBeVisible()
-  // Earlier, a look-up that is still on its way could tell her.
+  // The colleague claims it only now, because the page could still hear of an earlier claim.
   sandbox.onRequest = (name) => {
     if (name === 'team-claim-case') claim(sandbox.world, one, personUid('dmitri'))
   }
@@ -180,15 +180,15 @@ test('whoever claims a case a moment too late is told who has it', async ({ open
   await expect(amelia.getByRole('alertdialog')).toContainText('Are you sure you want to take ownership?')
 })
 
-test('a case that did not load can be asked for again', async ({ openAs, sandbox }) => {
-  // Nothing else tells her of it.
+test('a case that did not load can be loaded again', async ({ openAs, sandbox }) => {
+  // The page learns of this case only by the request that fails.
   const one = caseOf(sandbox.world, 'Ward 2B: new confusion')
   sandbox.faults.rule({ name: 'get-case-objs', error: 'Busy' })
   const amelia = await openAs('amelia', inTeam(icu, one.case_id))
   const screen = amelia.getByTestId('team-case-thread')
   await expect(screen.getByTestId('action:retry')).toBeVisible()
   sandbox.faults.clear()
-  // It may come by itself a moment before the press.
+  // The case may load by itself just before the press.
   await expect(async () => {
     const retry = screen.getByTestId('action:retry')
     if (await retry.isVisible()) await retry.click({ timeout: 500 })
@@ -196,10 +196,7 @@ test('a case that did not load can be asked for again', async ({ openAs, sandbox
   }).toPass()
 })
 
-test('nothing of a case is left when another team’s case with the same number opens', async ({
-  openAs,
-  sandbox,
-}) => {
+test('a case shows nothing of another team’s case with the same number', async ({ openAs, sandbox }) => {
   const { world } = sandbox
   const phone = (number: string) => [{ label: 'Mobile', type: 'phone', value: { code: 'AU', number } }]
   const sameNumber = ({ case_id }: { case_id: number }) => world.cases.get(`${respiratory}:${case_id}`)
@@ -220,7 +217,10 @@ test('nothing of a case is left when another team’s case with the same number 
   await expect(composer(amelia)).toHaveText('')
 })
 
-test('the creator answers what a team asks for, while the team edits', async ({ openAs, sandbox }) => {
+test('the creator fills in the identifiers that a team asks for, while the team edits them', async ({
+  openAs,
+  sandbox,
+}) => {
   const one = caseOf(sandbox.world, 'Bed 12: hypercapnic')
   one.case_type = 'GUEST_INBOUND'
   one.identifiers = [
@@ -244,7 +244,7 @@ test('the creator answers what a team asks for, while the team edits', async ({ 
   ]
   await mrn.fill('7741902')
   await manager.getByTestId('identifier|Bed').getByTestId('input:text').fill('ICU 3')
-  // A slip that is corrected before the answer is there.
+  // The user corrects a mistake before the answer arrives.
   sandbox.faults.rule({ name: 'chat-group-update-identifiers', delay: 8000, times: 1 })
   await save.click()
   await mrn.fill('7741920')
@@ -271,14 +271,14 @@ test('the files of a case open from its thread, and lead back to it', async ({ o
   await page.getByTestId('navigate:case').click()
   await expect(page).toHaveURL(path)
 
-  // Inside its team the same case has the team's header.
+  // Inside its team, the same case has the header of the team.
   const link = page.getByTestId('back-header').getByTestId('goto:team')
   await link.click()
   await expect(page).toHaveURL(inTeam(one.team_uid, one.case_id))
   await expect(link).toHaveCount(0)
 })
 
-test('a team writes to anyone, and what was written outlives the choice of somebody else', async ({
+test('a team writes to anyone, and the text is kept when another recipient is chosen', async ({
   openAs,
   sandbox,
 }) => {
@@ -305,7 +305,7 @@ test('a team writes to anyone, and what was written outlives the choice of someb
   await (await chooser).setFiles([{ name: 'gas.txt', mimeType: 'text/plain', buffer: Buffer.from('7.29') }])
   await page.route('**/api/upload', (route) => route.abort())
   await dialog.getByTestId('action:submit-case').click()
-  // There is no way back from here that would send it a second time.
+  // The user cannot go back, because that would allow to send the case twice.
   await expect(dialog).toContainText('The case has been sent')
   await expect(dialog.getByTestId('action:back-to-recipient')).toHaveCount(0)
   await page.keyboard.press('Escape')
@@ -317,7 +317,7 @@ test('a team writes to anyone, and what was written outlives the choice of someb
   expect(teams.map(({ individual_uid }) => individual_uid)).toEqual([undefined, personUid('hana')])
 })
 
-test('a case is shared with a team and a person, who is called to it; without anybody it asks for a recipient', async ({
+test('a case is shared with a team and a person, who is mentioned; without a team it asks for a recipient', async ({
   openAs,
   sandbox,
 }) => {
@@ -333,7 +333,7 @@ test('a case is shared with a team and a person, who is called to it; without an
   const dialog = amelia.getByTestId('share-case')
   await dialog.getByText('Respiratory', { exact: true }).click()
   await dialog.getByText('Share to Individuals').click()
-  // Whoever has been picked on the other tab stays in sight, and is enough.
+  // The team that was picked on the other tab stays visible, and is enough to submit.
   await expect(dialog.getByTestId('selected-display')).toContainText('Respiratory')
   await expect(dialog.getByTestId('action:submit')).toBeEnabled()
   await dialog.getByRole('textbox').first().fill('Grace')
@@ -361,7 +361,7 @@ test('a case is shared with a team and a person, who is called to it; without an
   await composer(amelia).fill('and call me')
   await sandbox.faults.act({ as: personUid('priya'), requests: requests.map((request) => [...request]) })
   await expect(amelia.getByText('Access to this case has been removed')).toBeVisible()
-  // She would never find her words again.
+  // The message keeps her text, because she can no longer open the case.
   await expect(amelia.locator('.toast', { hasText: 'You can no longer write here' })).toContainText(
     /Give 5 mg\s*and call me/,
   )

@@ -32,7 +32,10 @@ test('a contact is found, messaged and removed', async ({ openAs, sandbox }) => 
   }
 })
 
-test('whoever presses for another contact meanwhile writes to that one', async ({ openAs, sandbox }) => {
+test('a press on a second contact opens the chat with that one, although the first was still loading', async ({
+  openAs,
+  sandbox,
+}) => {
   const page = await openAs('amelia', '/contacts')
   const message = (name: string) =>
     page.getByTestId(`contact-item|${name}`).getByTestId('action:new-mwssage').click()
@@ -42,7 +45,7 @@ test('whoever presses for another contact meanwhile writes to that one', async (
   await expect(page.locator('.back-header__title')).toContainText('Hana Kovac')
 })
 
-test('whoever has no contacts is led to the own profile, but not before that is known', async ({
+test('a user without contacts is sent to their profile, but only after the contacts have loaded', async ({
   openAs,
   sandbox,
 }) => {
@@ -56,7 +59,7 @@ test('whoever has no contacts is led to the own profile, but not before that is 
   await expect(await openAs('tom', '/contacts')).toHaveURL('/account/profile')
 })
 
-test('a profile never shows what belongs to somebody else', async ({ openAs, sandbox }) => {
+test('a profile never shows data of another person', async ({ openAs, sandbox }) => {
   const page = await openAs('amelia', profile('samir'))
   const screen = page.getByTestId('profile-screen')
   await expect(screen).toContainText('Ring before you cancel a CT')
@@ -67,7 +70,7 @@ test('a profile never shows what belongs to somebody else', async ({ openAs, san
   await expect(screen.getByRole('heading', { name: 'Leila Rahimi' }).first()).toBeVisible()
   await expect(screen).not.toContainText('Ring before you cancel a CT')
   await expect(screen).toContainText('could not be loaded')
-  // The page also asks again by itself, and then there is no button any more.
+  // The page also retries by itself, and then the button disappears.
   await screen.getByRole('button', { name: 'Try again' }).click()
   sandbox.faults.clear()
   await expect(screen.getByTestId('contacts')).toBeVisible()
@@ -84,7 +87,7 @@ test('a profile never shows what belongs to somebody else', async ({ openAs, san
 
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true })
-  test('one goes from the contacts to a person and back, and to the parts of the own profile', async ({
+  test('the user opens a contact, goes back, and opens the sections of their own profile', async ({
     openAs,
   }) => {
     const page = await openAs('amelia', '/contacts')

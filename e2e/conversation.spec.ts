@@ -7,7 +7,7 @@ import { answerPrompt, expect, rootOf, test, thread } from './fixtures'
 const ward = uidOf('group:ward-7b')
 
 const items = (page: Page) => page.getByTestId('thread').locator('.msg-item')
-/** By what it says, not by what it answers. */
+/** Finds a message by its own text, not by the text that it quotes. */
 const item = (page: Page, text: string) =>
   items(page).filter({ has: page.locator('.msg-text', { hasText: text }) })
 const field = (page: Page) => page.locator('.at-bottom').getByRole('textbox')
@@ -22,7 +22,7 @@ async function send(page: Page, text: string) {
 }
 
 async function use(page: Page, text: string, tool: 'Reply' | 'Edit' | 'History' | 'Delete') {
-  // The tools are there for as long as the pointer is; a thread that still grows moves away under it.
+  // Retries, because the tools disappear when a thread that is still loading moves away from the pointer.
   await expect(async () => {
     await item(page, text).hover()
     await item(page, text).getByTitle(tool, { exact: true }).click({ timeout: 5000 })
@@ -32,7 +32,10 @@ async function use(page: Page, text: string, tool: 'Reply' | 'Edit' | 'History' 
 const open = async (page: Page, path: string) =>
   (await rootOf(page)).evaluate((root, path) => root.$router.push(path), path)
 
-test('whoever presses a patient as a message arrives opens no other', async ({ openAs, sandbox }) => {
+test('a press on a patient opens no other one when a message arrives at the same moment', async ({
+  openAs,
+  sandbox,
+}) => {
   const leila = uidOf('group:leila')
   const say = (message: string) =>
     sandbox.faults.act({
@@ -67,9 +70,7 @@ test('whoever presses a patient as a message arrives opens no other', async ({ o
   await expect(page).toHaveURL(thread('leila'))
 })
 
-test('two people write, answer, mention, correct and delete, and a third sees the same', async ({
-  openAs,
-}) => {
+test('two people write, reply, mention, edit and delete, and a third sees the same', async ({ openAs }) => {
   const amelia = await openAs('amelia', thread('ward-7b'))
   const tom = await openAs('tom', thread('ward-7b'))
   const priya = await openAs('priya', thread('ward-7b'))
@@ -78,7 +79,7 @@ test('two people write, answer, mention, correct and delete, and a third sees th
   const dose = 'Bed 4: 2*5 mg then 3*5 mg, SpO2 <88 & rising'
   await send(amelia, dose)
   for (const page of everybody) await expect(item(page, dose)).toHaveCount(1)
-  // Whoever has read the message stands at it.
+  // The message shows the pictures of the users who have read it.
   await expect(item(amelia, dose).locator('.read-by .avatar-thumbnail')).toHaveCount(2)
 
   await use(tom, dose, 'Reply')
@@ -86,7 +87,7 @@ test('two people write, answer, mention, correct and delete, and a third sees th
   await field(tom).pressSequentially('Given, @ame')
   await expect(tom.getByTestId('action:mention|Amelia Forde')).toBeVisible()
   await field(tom).press('Enter')
-  // Whoever presses the mention writes on behind it.
+  // A press on the mention puts the cursor behind it.
   await field(tom).locator('.mention').click()
   await tom.keyboard.type('please sign')
   await tom.keyboard.press('Enter')
@@ -113,7 +114,7 @@ test('two people write, answer, mention, correct and delete, and a third sees th
   for (const page of everybody) await expect(items(page).last().locator('svg')).toBeVisible()
 })
 
-test('what is written while a correction is on its way is a message of its own', async ({
+test('a text that is written while an edit is being saved becomes a new message', async ({
   openAs,
   sandbox,
 }) => {
@@ -128,7 +129,7 @@ test('what is written while a correction is on its way is a message of its own',
   await expect(item(page, 'Stop heparin')).toHaveCount(1)
   await expect(item(page, 'Give 5 mg slowly')).toContainText('(edited)')
 
-  // With an editor open, the key leads there.
+  // If an editor is open, the arrow key moves the focus there.
   await use(page, 'Give 5 mg slowly', 'Edit')
   await send(page, 'Bed 6: 50 mg')
   await page.keyboard.press('ArrowUp')
@@ -136,7 +137,7 @@ test('what is written while a correction is on its way is a message of its own',
   await expect(editor(page)).toBeFocused()
 })
 
-test('a table keeps its columns, and struck doses stay struck, also when it is copied into another chat', async ({
+test('a table keeps its columns and crossed-out doses, also when it is copied into another chat', async ({
   openAs,
 }) => {
   const page = await openAs('amelia', thread('ward-7b'))
@@ -154,7 +155,7 @@ test('a table keeps its columns, and struck doses stay struck, also when it is c
       table
         .getByText(text, { exact: true })
         .evaluate((cell) => cell.closest('span')!.getBoundingClientRect().x)
-    // The stored message takes the place of the one that is on its way.
+    // Retries, because the stored message replaces the one that is being sent.
     await expect(async () => expect(await left('875 mg')).toBe(await left('Night'))).toPass()
     await expect(table.locator('s')).toHaveText(['Warfarin', '5 mg', '2 mg'])
     return table
@@ -169,7 +170,7 @@ test('a table keeps its columns, and struck doses stay struck, also when it is c
   await expectColumns()
 })
 
-test('a message that failed is sent again with what it answered, whatever is chosen by then', async ({
+test('a failed message is sent again as the same reply, although the user now replies to another message', async ({
   openAs,
   sandbox,
 }) => {
@@ -187,7 +188,7 @@ test('a message that failed is sent again with what it answered, whatever is cho
   await expect(resend(amelia, 'Taxi at 3')).toHaveCount(0)
   await expect(replyBar(amelia)).toContainText('Replying to Mei')
 
-  // What has been begun by then is no answer.
+  // A message that the user has started meanwhile does not become a reply.
   sandbox.faults.rule({ name: 'send-chat-message', times: 1, delay: 3000, error: 'Refused' })
   await send(amelia, 'Ring his son')
   await amelia.keyboard.type('Bed 3 needs a drain')
@@ -195,7 +196,10 @@ test('a message that failed is sent again with what it answered, whatever is cho
   await expect(replyBar(amelia)).toHaveCount(0)
 })
 
-test('what begins in one conversation ends there, and each keeps its draft', async ({ openAs, sandbox }) => {
+test('a message stays in the conversation in which it was written, and each conversation keeps its draft', async ({
+  openAs,
+  sandbox,
+}) => {
   const page = await openAs('amelia', thread('ward-7b'))
   sandbox.faults.rule({ name: 'send-chat-message', times: 1, delay: 3000, error: 'Refused' })
   await use(page, 'Bed 9 is ready to go home', 'Reply')
@@ -222,7 +226,7 @@ test('what begins in one conversation ends there, and each keeps its draft', asy
   await expect(field(page)).toHaveText('')
 })
 
-test('a draft still answers its message when its writer comes back', async ({ openAs, sandbox }) => {
+test('a draft is still a reply when the user returns to the conversation', async ({ openAs, sandbox }) => {
   const page = await openAs('amelia', thread('ward-7b'))
   await use(page, 'Bed 9 is ready to go home', 'Reply')
   await field(page).pressSequentially('Yes please')
@@ -231,7 +235,7 @@ test('a draft still answers its message when its writer comes back', async ({ op
   await expect(replyBar(page)).toHaveCount(0)
   await page.goBack()
   await expect(replyBar(page)).toContainText('Replying to Tom')
-  // Also when it is sent before the thread has come.
+  // The reply is also kept if it is sent before the thread has loaded.
   sandbox.faults.rule({ name: 'chat-history', times: 1, delay: 2000 })
   await page.reload()
   await expect(page.getByTestId('chat-input')).not.toHaveClass(/isOffline/)
@@ -243,10 +247,10 @@ test('a draft still answers its message when its writer comes back', async ({ op
   await expect(replyBar(page)).toHaveCount(0)
 })
 
-test('nothing is lost or doubled while the connection is away', async ({ openAs, sandbox }) => {
+test('no message is lost or sent twice while the connection is down', async ({ openAs, sandbox }) => {
   const amelia = await openAs('amelia', thread('ward-7b'))
   await expect(items(amelia).last()).toBeVisible()
-  // The message arrives, but the line is cut before anybody hears of it.
+  // The server receives the message, but the connection is cut before it answers.
   sandbox.onRequest = (name) => {
     if (name === 'send-chat-message') sandbox.faults.outage({ ms: 60_000 })
   }
@@ -268,7 +272,7 @@ test('nothing is lost or doubled while the connection is away', async ({ openAs,
   await expect(items(amelia).last()).toContainText('Not if the pulse is below 50')
 })
 
-test('whoever corrects or takes back a message changes no other, and nothing that is written in another tab', async ({
+test('editing or discarding a message changes no other one, and nothing that was written in another tab', async ({
   openAs,
   sandbox,
 }) => {
@@ -284,7 +288,7 @@ test('whoever corrects or takes back a message changes no other, and nothing tha
   await use(other, 'Bed 44', 'Edit')
   await editor(other).fill('Bed 44: 5 mg at 8')
   await editor(other).press('Enter')
-  // Its news takes a moment to the other tab.
+  // The change takes a moment to reach the other tab.
   await expect(page.getByTestId('message-list-item|Ward 7B Respiratory')).toContainText('Bed 44: 5 mg at 8')
   await editor(page).press('Enter')
   await expect(page.getByText('The message was changed meanwhile')).toContainText('Bed 44: 5 mg at 8')
@@ -293,7 +297,7 @@ test('whoever corrects or takes back a message changes no other, and nothing tha
   await editor(page).press('Enter')
   await expect.poll(said).toContain('Bed 44: 5 mg at 8 and 12')
 
-  // Before the server has the newest message, the key for it leads to no older one.
+  // While the newest message is being sent, the arrow key does not edit an older one.
   sandbox.faults.rule({ name: 'send-chat-message', times: 1, delay: 3000, error: 'Refused' })
   await send(page, 'Bed 55: 50 mg')
   await page.keyboard.press('ArrowUp')
@@ -305,14 +309,14 @@ test('whoever corrects or takes back a message changes no other, and nothing tha
   await expect(item(page, 'ok').last()).toBeVisible()
   await expect(field(page)).toHaveText('Potassium 6.8, please repeat')
 
-  // One that has failed is not in the way of what was written since.
+  // The arrow key skips a failed message and edits the newest sent one.
   await field(page).press('Enter')
   await expect(item(page, 'Potassium 6.8')).toHaveAttribute('data-tt-msg-id', /^\d{1,9}$/)
   await field(page).press('ArrowUp')
   await expect(editor(page)).toHaveText('Potassium 6.8, please repeat')
   await editor(page).press('Escape')
 
-  // The server has got it, but nobody here knows.
+  // The server has received the message, but the page does not know.
   sandbox.onRequest = (name) => {
     if (name === 'send-chat-message') sandbox.faults.outage({ ms: 60_000 })
   }
@@ -326,7 +330,10 @@ test('whoever corrects or takes back a message changes no other, and nothing tha
   await expect(resend(page, 'Bed 55')).toHaveCount(0)
 })
 
-test('a card shows what became of its patient while the connection was away', async ({ openAs, sandbox }) => {
+test('a patient card in a message shows changes that were made while the connection was down', async ({
+  openAs,
+  sandbox,
+}) => {
   const amelia = await openAs('amelia', thread('ward-7b'))
   const card = amelia.getByTestId('thread').locator('.msg-item', { hasText: 'Harold' }).last()
   await expect(card).toContainText('COPD')
@@ -340,7 +347,7 @@ test('a card shows what became of its patient while the connection was away', as
   await expect(card).toContainText('anaphylaxis in 2019', { timeout: 30_000 })
 })
 
-test('older messages leave the view and an edit where they are', async ({ openAs, sandbox }) => {
+test('loading older messages moves neither the view nor an open edit', async ({ openAs, sandbox }) => {
   const texts = Array.from({ length: 70 }, (_, index) => `Round ${index}.`)
   await sandbox.faults.act({
     as: personUid('amelia'),
@@ -358,7 +365,7 @@ test('older messages leave the view and an edit where they are', async ({ openAs
   expect(await editor(page).boundingBox()).toEqual(before)
 })
 
-test('what others write moves no edit away, also where the browser keeps no place', async ({
+test('new messages do not move an open edit, also in browsers without scroll anchoring', async ({
   openAs,
   sandbox,
 }) => {
@@ -383,7 +390,10 @@ test('what others write moves no edit away, also where the browser keeps no plac
   expect(await editor(page).boundingBox()).toEqual(before)
 })
 
-test('an address leads to an old message, and back to the newest', async ({ openAs, sandbox }) => {
+test('a link opens an old message, and another link leads back to the newest', async ({
+  openAs,
+  sandbox,
+}) => {
   const { msg_id } = sandbox.world.messages.get(ward)![1]!
   const page = await openAs('amelia', `${thread('ward-7b')}#${msg_id}`)
   const newest = item(page, 'chest physio done')
@@ -403,7 +413,7 @@ test('an address leads to an old message, and back to the newest', async ({ open
   await expect(page).toHaveURL(thread('leila'))
 })
 
-test('what is pasted arrives as it was', async ({ openAs, sandbox }) => {
+test('pasted text arrives unchanged', async ({ openAs, sandbox }) => {
   const page = await openAs('amelia', thread('hana'))
   const texts = [
     '\n lead',
@@ -429,7 +439,7 @@ test('what is pasted arrives as it was', async ({ openAs, sandbox }) => {
     .toEqual(texts.map((text) => `${text.replaceAll('&lt;', '<')}|`))
 })
 
-test('a mention that is taken back leaves the lines as they were', async ({ openAs }) => {
+test('deleting a mention keeps the line breaks', async ({ openAs }) => {
   const page = await openAs('amelia', thread('ward-7b'))
   await field(page).pressSequentially('Give 5 mg')
   await field(page).press('Shift+Enter')
@@ -459,7 +469,7 @@ test('an invitation is answered on a phone', async ({ openAs, sandbox }) => {
   await expect(page).toHaveURL('/messages')
 })
 
-test('no message can look like a part of the client, in the thread or in the list', async ({
+test('no message can imitate a part of the app, in the thread or in the list', async ({
   openAs,
   sandbox,
 }) => {
@@ -484,7 +494,7 @@ test('no message can look like a part of the client, in the thread or in the lis
     ).toBe(0)
 })
 
-test('whoever reads an older place hears of what is new, and has not read it', async ({
+test('a user who reads older messages is told of new ones, which stay unread', async ({
   openAs,
   sandbox,
 }) => {
@@ -505,20 +515,20 @@ test('whoever reads an older place hears of what is new, and has not read it', a
   await expect(readBy).toHaveCount(1)
   await expect(amelia.getByTestId('action:new-messages')).toHaveCount(0)
 
-  // The row of the open conversation leads to the newest as well.
+  // The row of the open conversation also scrolls to the newest message.
   await open(amelia, `${thread('ward-7b')}#${msg_id}`)
   await expect(item(amelia, stop)).not.toBeInViewport()
   await amelia.getByTestId('messages-list').getByTestId('message-list-item|Ward 7B Respiratory').click()
   await expect(item(amelia, stop)).toBeInViewport()
 
-  // Its files are not the conversation itself.
+  // While the user looks at the files of a conversation, new messages stay unread.
   await open(amelia, `${thread('ward-7b')}/files`)
   await send(tom, 'Now really')
   await expect(amelia.locator('.toast', { hasText: 'Now really' })).toBeVisible()
   await expect(item(tom, 'Now really').locator('.read-by .avatar-thumbnail')).toHaveCount(0)
 })
 
-test('a message that failed is found again from anywhere, and outlives page and session', async ({
+test('a failed message is shown on every screen, and is kept after a reload and a sign-out', async ({
   openAs,
   sandbox,
 }) => {
@@ -536,7 +546,7 @@ test('a message that failed is found again from anywhere, and outlives page and 
   await expect(amelia.getByTestId('unsent')).toBeVisible()
   await amelia.keyboard.press('Escape')
 
-  // What had arrived when the server ended the session is not offered again.
+  // A message that the server received before it ended the session is not offered again.
   sandbox.faults.rule({ name: 'send-chat-message', times: 1, lose: 'reply' })
   await send(amelia, 'Potassium at 6')
   await expect(amelia.getByText('Potassium at 6')).not.toHaveCount(0)
@@ -557,7 +567,7 @@ test('a message that failed is found again from anywhere, and outlives page and 
   await expect(resend(amelia, 'Hold the warfarin')).toHaveCount(0)
 })
 
-test('whoever puts the phone away before a message has left is told where it waits', async ({
+test('a user who closed the page before a message was sent is told where to find it', async ({
   openAs,
   sandbox,
 }) => {
@@ -588,7 +598,7 @@ test('whoever puts the phone away before a message has left is told where it wai
   await expect(item(tom, 'Give 5 mg now')).toHaveCount(1)
 })
 
-test('a narrower window keeps an open edit and gathered files', async ({ openAs }) => {
+test('a narrower window keeps an open edit and the chosen files', async ({ openAs }) => {
   const page = await openAs('amelia', thread('ward-7b'))
   await send(page, 'Give 5 mg')
   await use(page, 'Give 5 mg', 'Edit')
@@ -611,13 +621,13 @@ test('a narrower window keeps an open edit and gathered files', async ({ openAs 
   await expect(page.getByTestId('file-upload').getByRole('listitem')).toHaveCount(1)
 })
 
-test('whoever turns a phone keeps the place where they read', async ({ openAs, sandbox }) => {
+test('turning a phone keeps the scroll position', async ({ openAs, sandbox }) => {
   const { msg_id } = sandbox.world.messages.get(ward)![1]!
   const page = await openAs('amelia', `${thread('ward-7b')}#${msg_id}`)
   await expect(item(page, 'Short one nurse until 11')).toHaveClass(/msg-highlight/)
   const place = item(page, 'Thank you for the speed')
   await expect(place).toBeInViewport()
-  // The place is noted once nothing moves any more.
+  // Waits until nothing moves, because only then the page stores the position.
   const rest = () =>
     expect(async () => {
       const before = await place.boundingBox()
@@ -635,19 +645,19 @@ test('whoever turns a phone keeps the place where they read', async ({ openAs, s
   }
 })
 
-test('a link to a message that is not there leads to the newest', async ({ openAs }) => {
+test('a link to a missing message opens the newest', async ({ openAs }) => {
   const page = await openAs('amelia', `${thread('ward-7b')}#999999`)
   await expect(page.getByText('This message is not available')).toBeVisible({ timeout: 20_000 })
   await expect(items(page).last()).toBeInViewport()
   await expect(page).toHaveURL(thread('ward-7b'))
 })
 
-test('without a pointer, a thread is one stop, and its tools are named after their message', async ({
+test('for the keyboard a thread is one tab stop, and its tools are named after their message', async ({
   openAs,
 }) => {
   const page = await openAs('amelia', thread('ward-7b'))
   await send(page, 'On my way')
-  // Until the server has it, it has no place of its own.
+  // Waits for the stored message, because the one that is being sent cannot take the focus.
   await expect(items(page).last()).toHaveAttribute('data-tt-msg-id', /^\d{1,9}$/)
   const inThread = () => page.evaluate(() => !!document.activeElement!.closest('.thread-display'))
   await field(page).focus()
@@ -674,10 +684,10 @@ test('without a pointer, a thread is one stop, and its tools are named after the
   await expect(field(page)).toHaveText('😊!')
 })
 
-test.describe('by finger', () => {
+test.describe('on a touch screen', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true })
 
-  test('a tap opens the tools of a message beside its words, where they stay until they answer it', async ({
+  test('a tap on a message opens its tools below the text, where they stay until one is used', async ({
     openAs,
   }) => {
     const page = await openAs('amelia', thread('ward-7b'))
@@ -697,7 +707,7 @@ test.describe('by finger', () => {
     await expect(message).not.toHaveAttribute('data-faux-hover')
   })
 
-  test('a menu stays when its button is pressed twice, and what closes it presses nothing below it', async ({
+  test('a menu stays open when its button is pressed twice, and the tap that closes it presses nothing else', async ({
     openAs,
   }) => {
     const page = await openAs('amelia', '/messages')

@@ -1,11 +1,11 @@
 import { expect, test, thread } from './fixtures'
 
-test('testers open their panel, and what they switch on outlives a reload', async ({ openAs }) => {
+test('testers open their panel, and its settings are kept after a reload', async ({ openAs }) => {
   const page = await openAs('amelia', thread('ward-7b'))
   const label = page.getByRole('button', { name: 'localhost:6001' })
   const panel = page.getByRole('dialog', { name: 'Tests' })
 
-  // Hidden, the label comes back under the pointer.
+  // The hidden label appears again under the pointer.
   await expect(label).toBeAttached()
   await page.mouse.move(720, 1)
   await label.click()
@@ -60,7 +60,7 @@ test('the inspector copies a selector that finds the element again', async ({ op
   await expect(page.locator(selector)).toContainText('Leila Rahimi')
 })
 
-test('every demo page opens, and the set-up of an organisation can be tried by itself', async ({
+test('every demo page opens, and the set-up of an organisation can be tried on its own', async ({
   openAs,
 }) => {
   const page = await openAs('amelia', '/d')

@@ -1,6 +1,6 @@
 import { expect, test } from './fixtures'
 
-test('an identifiers form wants a real date and a number of its country, and then saves both', async ({
+test('an identifiers form accepts only a real date and a phone number of the country, then saves both', async ({
   openAs,
 }) => {
   const page = await openAs('amelia', '/d/identifiers')
@@ -12,7 +12,7 @@ test('an identifiers form wants a real date and a number of its country, and the
   await row('Patient name').getByLabel('First Name').fill('Harold')
   await row('Patient name').getByLabel('Last Name').fill('Carrow')
 
-  // There was no 29th of February; the cursor goes on by itself.
+  // 1951 had no 29 February. The cursor moves on to the next field by itself.
   await row('Date of birth').getByLabel('day').click()
   await page.keyboard.type('29021951')
   await page.keyboard.press('Enter')

@@ -13,13 +13,16 @@ import { missingScripts } from './missing-scripts'
 import { newcomerStorage, storedSession } from './stored-session'
 
 interface TestFixtures {
-  /** A browser of its own in which this person is signed in, by first name. More tabs: `page.context().newPage()`. */
+  /**
+   * Opens a new browser in which this person, given by first name, is signed in. More tabs:
+   * `page.context().newPage()`.
+   */
   openAs(firstName: string, path?: string): Promise<Page>
   freshHospital: void
 }
 
 interface WorkerFixtures {
-  /** The stand-in server: its world, and switches for everything that goes wrong. */
+  /** The test server: its data, and switches for faults. */
   sandbox: Sandbox
   /** The same for the region of the United States. */
   americanSandbox: Sandbox
@@ -61,7 +64,7 @@ export const test = base.extend<TestFixtures, WorkerFixtures>({
     { scope: 'worker' },
   ],
 
-  /** Each worker has the site and its server to itself. */
+  /** Each worker has its own site and server. */
   launchOptions: [
     async ({ launchOptions, sandbox, americanSandbox, sitePort }, use) => {
       await use({
@@ -109,7 +112,7 @@ interface MountedElement extends Element {
   _vnode?: { component: { proxy: MainRoot } }
 }
 
-/** The root store of a page, for what no screen shows. */
+/** Gives the root store of a page, for state that no screen shows. */
 export const rootOf = (page: Page) =>
   page.evaluateHandle(async () => {
     const root = () => document.querySelector<MountedElement>('#app')?._vnode?.component.proxy
@@ -117,11 +120,11 @@ export const rootOf = (page: Page) =>
     return root()!
   })
 
-/** Presses a button of the question that the page asks. */
+/** Answers the question that the page asks. */
 export const answerPrompt = (page: Page, answer: string) =>
   page.getByRole('alertdialog').getByRole('button', { name: answer }).click()
 
-/** Whether what moves takes no press at first, when rows of this list next come or go. */
+/** Watches a list until its rows next change. Gives whether the moved rows ignore presses at first. */
 export async function watchMove(list: Locator): Promise<() => Promise<boolean>> {
   const move = await list.evaluateHandle((rows) => {
     const isHeld = () => [...rows.children].some((row) => getComputedStyle(row).pointerEvents === 'none')
@@ -135,7 +138,7 @@ export async function watchMove(list: Locator): Promise<() => Promise<boolean>> 
   return () => move.evaluate(({ held }) => held)
 }
 
-/** The path of a conversation of the hospital, by its name there. */
+/** Gives the path of a conversation of the test data, by its name there. */
 export const thread = (name: string) => `/messages/${uidOf(`group:${name}`)}`
 
 export { expect }

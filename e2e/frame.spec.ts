@@ -35,7 +35,7 @@ test('the menu keeps the width that it is dragged to, and whether it is collapse
   await expect.poll(widthOf).toBeLessThan(50)
   await page.reload()
   await expect.poll(widthOf).toBeLessThan(50)
-  // The icon of the open section expands the menu, that of another one opens its section.
+  // The icon of the open section expands the menu. The icon of another section opens it.
   await page.getByTestId('goto:patients').locator('i').click()
   await expect(page).toHaveURL(/\/patients$/)
   await expect.poll(widthOf).toBeLessThan(50)
@@ -43,7 +43,7 @@ test('the menu keeps the width that it is dragged to, and whether it is collapse
   await expect.poll(widthOf).toBe(310)
 })
 
-test('a phone shows one half at a time and comes back to its list', async ({ openAs }) => {
+test('a phone shows either the list or its content, and goes back to the list', async ({ openAs }) => {
   const page = await openAs('amelia', '/messages')
   await page.setViewportSize(phone)
   const tabs = page.getByRole('navigation', { name: 'Sections' })
@@ -62,14 +62,14 @@ test('a phone shows one half at a time and comes back to its list', async ({ ope
   await page.goBack()
   await expect(list).toBeInViewport()
   await expect(tabs).toBeInViewport()
-  // The keyboard comes along.
+  // The focus moves to the list, too.
   await expect(list.getByRole('heading', { name: 'Messages' })).toBeFocused()
 
   await page.getByTestId('action:more-menu').click()
   await page.getByTestId('action:logout').click()
   await page.getByTestId('action:yes').click()
   await expect(page.getByRole('textbox', { name: 'Email Address' })).toBeVisible()
-  // The next user does not begin in somebody else's tab.
+  // The next user does not start with this user's tab.
   const stored = () => Object.entries(localStorage).find(([key]) => key.endsWith('cl:activeSlug'))?.[1]
   await expect.poll(() => page.evaluate(stored)).toContain('SENT')
 })
@@ -90,7 +90,7 @@ test('unread messages are marked in the menu at once', async ({ openAs, sandbox 
   await expect(menu(page).getByRole('link', { name: `${all.length} Messages` })).toBeVisible()
 })
 
-/** What axe finds on a page once it stands still. */
+/** Expects that axe finds no problem on a page whose animations have ended. */
 async function expectNoBarrier(page: Page, what: string) {
   await (await rootOf(page)).evaluate((root) => root.$router.isReady())
   const find = async () => {
@@ -103,12 +103,12 @@ async function expectNoBarrier(page: Page, what: string) {
     return serious.map(({ id, nodes }) => ({ id, nodes: nodes.map(({ html }) => html) }))
   }
   let found = await find()
-  // Something may have begun to fade in meanwhile.
+  // Checks again, because something may have started to fade in.
   if (found.length) found = await find()
   expect.soft(found, what).toEqual([])
 }
 
-/** Browsers do not follow the system: the scheme is the user's choice. */
+/** Sets the colour scheme in the settings, because browsers do not follow the system's. */
 const choose = async (page: Page, scheme: 'always' | 'never') =>
   (await rootOf(page)).evaluate((root, chosen) => void (root.darkModePreference = chosen), scheme)
 
@@ -118,7 +118,7 @@ const sizes = [
 ] as const
 
 for (const { size, viewport, dark } of sizes)
-  test.describe(`no serious barrier (${size})`, () => {
+  test.describe(`no serious accessibility problem (${size})`, () => {
     test.use({ viewport, contextOptions: { reducedMotion: 'reduce' } })
 
     test('in the account menu', async ({ openAs }) => {
@@ -131,7 +131,7 @@ for (const { size, viewport, dark } of sizes)
 
     for (const [area, list] of Object.entries(screens))
       test(`on the screens of ${area}`, async ({ openAs, page, sandbox }) => {
-        // Axe reads every element of every screen.
+        // Slow, because axe reads every element of every screen.
         test.slow()
         let current: string | undefined
         for (const [who, path] of list) {
@@ -150,7 +150,7 @@ for (const { size, viewport, dark } of sizes)
       })
   })
 
-test('news that come over what somebody is about to press take no press yet', async ({ openAs }) => {
+test('a notice that appears under the pointer ignores presses at first', async ({ openAs }) => {
   const page = await openAs('amelia', '/messages')
   const cross = page.locator('.toast').getByRole('button', { name: 'Close' })
   const isHit = await (
@@ -164,7 +164,7 @@ test('news that come over what somebody is about to press take no press yet', as
   await cross.click()
   await expect(cross).toHaveCount(0)
 
-  // A bar moves the whole page.
+  // A bar above the page moves all of it.
   const hit = await (
     await rootOf(page)
   ).evaluate(async (root) => {
@@ -176,7 +176,7 @@ test('news that come over what somebody is about to press take no press yet', as
   expect(hit).toBe('HTML')
 })
 
-test('news stand below the header, and not over the field that is written in', async ({ openAs }) => {
+test('notices appear below the header, and not over the focused field', async ({ openAs }) => {
   const page = await openAs('amelia', '/cases')
   await page.setViewportSize(phone)
   await expect(page.getByRole('navigation', { name: 'Sections' })).toBeVisible()
@@ -193,14 +193,14 @@ test('news stand below the header, and not over the field that is written in', a
   expect(await top()).toBeGreaterThan(54)
 })
 
-test('messages and calls are heard once, whichever tabs may play', async ({ openAs, sandbox }) => {
+test('messages and calls are heard once, whichever tabs can play sounds', async ({ openAs, sandbox }) => {
   const tabs = [await openAs('tom', '/patients')]
   const context = tabs[0]!.context()
   const heard: string[] = []
   await context.exposeFunction('hear', (sound: string) => heard.push(sound))
   const ways = {
     refused: () => (HTMLMediaElement.prototype.play = async () => Promise.reject(new Error('Untouched'))),
-    // Nobody has looked at the tab yet.
+    // The tab has never been visible.
     unanswered: () => {
       Object.defineProperty(document, 'hidden', { value: true })
       HTMLMediaElement.prototype.play = () => new Promise(() => {})
@@ -230,7 +230,7 @@ test('messages and calls are heard once, whichever tabs may play', async ({ open
     const message = { group_uid, message: 'Bed 4', key: Date.now() }
     await sandbox.faults.act({ as, requests: [['send-chat-message', message]] })
     await expect.poll(() => heard.length, { timeout: 15_000 }).toBe(count)
-    // Whoever comes late would be heard now.
+    // Another tab that played the sound late would be heard now.
     await tabs[0]!.waitForTimeout(2500)
   }
   await sandbox.faults.act({

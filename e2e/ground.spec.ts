@@ -5,7 +5,7 @@ import { expect, rootOf, test } from './fixtures'
 
 const isConnected = async (page: Page) => (await rootOf(page)).evaluate((root) => root.wsConnected)
 
-/** Connected again, and the server answers. */
+/** Expects that the page is connected and the server answers. */
 const works = (page: Page) =>
   expect
     .poll(
@@ -47,15 +47,15 @@ test('twenty tabs share one socket, hear every push and get their own replies', 
 })
 
 const faults: Record<string, (faults: Faults) => void> = {
-  'the server starts anew': (faults) => faults.reset(),
-  'the network is away for longer than the socket tries by itself': (faults) => faults.outage({ ms: 25_000 }),
+  'the server restarts': (faults) => faults.reset(),
+  'the network is down for longer than the socket retries': (faults) => faults.outage({ ms: 25_000 }),
   'the socket closes without a code': (faults) => faults.drop(),
-  'the line dies without a word': (faults) => faults.silence(),
-  'the server thinks that we sleep': (faults) => faults.drop({ code: 1000, reason: 'IDLE_TIMEOUT' }),
+  'the connection dies silently': (faults) => faults.silence(),
+  'the server considers the page idle': (faults) => faults.drop({ code: 1000, reason: 'IDLE_TIMEOUT' }),
 }
 
 for (const [title, happen] of Object.entries(faults)) {
-  test(`connects again when ${title}, and sends nothing twice`, async ({ openAs, sandbox }) => {
+  test(`reconnects when ${title}, and sends nothing twice`, async ({ openAs, sandbox }) => {
     test.setTimeout(90_000)
     const page = await openAs('amelia')
     await works(page)
@@ -82,7 +82,7 @@ for (const [title, happen] of Object.entries(faults)) {
   })
 }
 
-test('leaves a worker that sleeps', async ({ openAs, browser }) => {
+test('replaces a worker that no longer responds', async ({ openAs, browser }) => {
   const page = await openAs('amelia')
   await works(page)
 
@@ -99,7 +99,7 @@ test('leaves a worker that sleeps', async ({ openAs, browser }) => {
   await works(page)
 })
 
-test('what one person left unsent never goes out under the next', async ({ openAs, sandbox }) => {
+test('an unsent request of one user is never sent for the next user', async ({ openAs, sandbox }) => {
   const page = await openAs('amelia')
   await works(page)
   const heard: unknown[] = []
@@ -154,7 +154,7 @@ test('five thousand pushes at once arrive in order while the page stays quick', 
   expect(Math.max(0, ...tasks)).toBeLessThan(200)
 })
 
-test('a page that begins while the server is busy becomes whole by itself', async ({ openAs, sandbox }) => {
+test('a page that opens while the server is busy completes itself later', async ({ openAs, sandbox }) => {
   sandbox.faults.rule({ error: 'Busy', times: 40 })
   const page = await openAs('amelia', '/messages')
   const menu = page.getByTestId('main-menu')

@@ -57,7 +57,7 @@ test('a referrer reaches a team, which asks for details, claims the case and clo
   sandbox.faults.rule({ name: 'team-create-case', times: 1, error: 'Not now' })
   await next(page).click()
   await expect(page.getByText('Not now')).toBeVisible()
-  // A press beside the form does not close it while it sends, and whoever closes it is led to the chat all the same.
+  // A press beside the form does not close it while it sends. If the user closes it, the chat still opens.
   sandbox.faults.rule({ name: 'team-create-case', times: 1, delay: 1500 })
   await next(page).click()
   await page.mouse.click(5, 300)
@@ -70,7 +70,7 @@ test('a referrer reaches a team, which asks for details, claims the case and clo
   expect(one).toMatchObject({ case_type: 'GUEST_INBOUND', category_uid: 'resp-other' })
   const amelia = await openAs('amelia', `/teams/${respiratory}/case/${one.case_id}`)
 
-  // Nobody writes before the team knows what it needs.
+  // The guest cannot write before the required answers are given.
   await expect(composer(page)).toBeDisabled()
   const answers = page.getByTestId('identifiers-form')
   await answers.getByLabel('day').fill('14')
@@ -140,7 +140,7 @@ test('codes: wrong, expired, sent again, and too many', async ({ page, sandbox }
   await expect(page.getByText('Your code has expired')).toBeVisible()
   await expect(submit).toBeDisabled()
 
-  // A code that was not sent is not waited for.
+  // After a failed request for a code, the user can ask again without waiting.
   const resend = page.getByTestId('action:resend')
   await page.route('**/api/register-guest', (route) => route.abort(), { times: 1 })
   await resend.click()
@@ -160,11 +160,7 @@ test('codes: wrong, expired, sent again, and too many', async ({ page, sandbox }
   await expect(next(page)).toBeEnabled()
 })
 
-test('the link to a sent case opens it for its guest, and for nobody else', async ({
-  page,
-  browser,
-  sandbox,
-}) => {
+test('the link to a sent case opens it only for its guest', async ({ page, browser, sandbox }) => {
   const one = [...sandbox.world.cases.values()].find(({ guest_uid }) => guest_uid === personUid('neil'))!
   const link = `${chat(one.team_uid, 'new')}?guest_outbound_token=${outboundTokenOf(one)}`
   const sent = `${chat(one.team_uid, one.group_uid)}?guest_outbound_token=${outboundTokenOf(one)}`
@@ -174,7 +170,7 @@ test('the link to a sent case opens it for its guest, and for nobody else', asyn
   await next(page).click()
   await codeField(page).pressSequentially(oneTimeCode)
   await expect(messages(page)).toContainText(one.subject)
-  // Signed in already, from another start.
+  // The same link for a guest who is already signed in.
   await page.goto(link)
   await expect(page).toHaveURL(chat(one.team_uid, one.group_uid))
 
@@ -187,7 +183,7 @@ test('the link to a sent case opens it for its guest, and for nobody else', asyn
   await other.context().close()
 })
 
-test('a link that signs in asks whoever is signed in already', async ({ openAs }) => {
+test('a link that signs in asks first if another user is signed in', async ({ openAs }) => {
   const page = await openAs('ruth', chat(respiratory, 'new'))
   const chats = page.getByTestId('open-chats')
   const ofRuth = 'Marion Tate'
@@ -205,7 +201,7 @@ test('a link that signs in asks whoever is signed in already', async ({ openAs }
   await expect(page.getByTestId('whose-account')).toContainText('desmond.carrick@eastgate.example')
 })
 
-test('chats with two teams do not mix, and the next guest sees nothing of the last', async ({
+test('chats with two teams do not mix, and the next guest sees nothing of the previous one', async ({
   page,
   sandbox,
 }) => {
@@ -215,7 +211,7 @@ test('chats with two teams do not mix, and the next guest sees nothing of the la
   await page.getByTestId('open-chats').getByText('Marion Tate').click()
   await composer(page).fill('Not sent yet')
 
-  // From one team's chat to a new one with the other: it must not begin with the first team's categories.
+  // The form for the other team must not start with the first team's categories.
   await page.goto(chat(ultrasound, 'new'))
   await page.getByTestId('action:start-chat').click()
   await page.getByTestId('new-chat').getByLabel('Subject').fill('Doppler of the left leg')
@@ -247,7 +243,7 @@ test('chats with two teams do not mix, and the next guest sees nothing of the la
   await expect(menu).toContainText('No open items')
 })
 
-test('a guest hears when the team calls, and answers', async ({ page, openAs, sandbox }) => {
+test('a guest hears a call of the team and answers it', async ({ page, openAs, sandbox }) => {
   await page.goto(`${chat(respiratory, 'new')}#${loginKeyOf(personUid('ruth'))}`)
   await expect(page.getByTestId('open-chats')).toBeVisible()
   const one = caseAbout(sandbox.world, 'Marion Tate: breathless for two weeks')
@@ -259,7 +255,7 @@ test('a guest hears when the team calls, and answers', async ({ page, openAs, sa
 })
 
 test('a team in the United States is reached through the server there', async ({ page, americanSandbox }) => {
-  // Whoever was here before belongs to the other region.
+  // The previous guest belongs to the other region.
   await signIn(page, 'ruth.ellery@eastgate.example')
   await page.goto(chat(uidOf('team:pulmonary-clinic'), 'new'))
   await askCode(page, 'kim@lakeview.example')
@@ -273,13 +269,13 @@ test('a team in the United States is reached through the server there', async ({
   await expect(page.getByText('Pending')).toBeVisible()
   const { user_uid: kim } = caseAbout(americanSandbox.world, 'Spirometry before surgery')
 
-  // A link that signs in does so whoever was here before.
+  // A link that signs in replaces the previous guest.
   await signIn(page, 'ruth.ellery@eastgate.example')
   await page.goto(`${chat(uidOf('team:pulmonary-clinic'), 'new')}#${loginKeyOf(kim)}`)
   await expect(page.getByTestId('open-chats')).toContainText('Spirometry before surgery')
 })
 
-test('an outage in mid-sentence loses nothing, and a lost answer makes no second case', async ({
+test('an outage while the guest types loses nothing, and a lost answer creates no second case', async ({
   page,
   sandbox,
 }) => {
@@ -315,10 +311,7 @@ test('an outage in mid-sentence loses nothing, and a lost answer makes no second
   expect(arrived()).toHaveLength(1)
 })
 
-test('what a guest gathers or corrects outlives that the team closes the chat', async ({
-  openAs,
-  sandbox,
-}) => {
+test('files and an edit of a guest are kept when the team closes the chat', async ({ openAs, sandbox }) => {
   const { team_uid, case_id, group_uid } = caseAbout(sandbox.world, 'Marion Tate: breathless for two weeks')
   const change = (state: 'OPEN' | 'CLOSED') =>
     sandbox.faults.act({
@@ -349,7 +342,7 @@ test('what a guest gathers or corrects outlives that the team closes the chat', 
   await expect(page.getByText('Your change was not saved: “She cannot come”')).toBeVisible()
 })
 
-test('an open page follows its team, and tells where an answer in a closed chat is', async ({
+test('an open page updates with its team, and counts unread messages in closed chats', async ({
   openAs,
   sandbox,
 }) => {
@@ -397,7 +390,7 @@ test('an open page follows its team, and tells where an answer in a closed chat 
   await expect(page.getByText('Your case has been closed.')).toHaveCount(0)
 })
 
-test('a question of the team comes before the message that a guest is writing, which waits', async ({
+test('a guest answers a new question of the team first, then finishes the message they were writing', async ({
   openAs,
   sandbox,
 }) => {
@@ -437,7 +430,7 @@ test('a question of the team comes before the message that a guest is writing, w
   await expect(messages(page)).toContainText('She has arrived.')
 })
 
-test('whoever loads the page anew while a chat is being made finds it, and makes no second one', async ({
+test('a reload while a chat is being created leads to that chat and creates no second one', async ({
   openAs,
   sandbox,
 }) => {
@@ -460,7 +453,7 @@ test('whoever loads the page anew while a chat is being made finds it, and makes
 
 type Trouble = 'lost' | 'answered in vain' | '6 s late'
 
-/** Every request, by its name, meets this trouble when the page makes it for the first time. */
+/** Makes the first request of each name fail or arrive late. */
 async function troubleOnce(page: Page, sandbox: Sandbox, trouble: Trouble) {
   const met = new Set<string>()
   const isFirst = (name: string) => !met.has(name) && !!met.add(name)
@@ -487,20 +480,20 @@ test.describe('on a phone', () => {
   test.slow()
 
   for (const trouble of ['lost', 'answered in vain', '6 s late'] as const)
-    test(`a patient gets from the link to the closed chat when every request is once ${trouble}`, async ({
+    test(`a patient gets from the link to the closed chat although every first request is ${trouble}`, async ({
       page,
       sandbox,
     }) => {
       await troubleOnce(page, sandbox, trouble)
-      /** Presses what the page offers, impatiently, until it leads on. */
+      /** Presses a button again and again until the page shows the goal. */
       const press = (button: Locator, goal: Locator) =>
         expect(async () => {
           if (!(await goal.isVisible())) await button.click({ timeout: 1000 })
           await expect(goal).toBeVisible({ timeout: 1000 })
         }).toPass({ timeout: 40_000 })
-      // The team's notice comes as soon as the team is known.
+      // Closes the team's notice, which appears as soon as the team has loaded.
       const notices: string[] = []
-      // One that fades away has been answered.
+      // Ignores a notice that is fading out, because it has been answered.
       await page.addLocatorHandler(page.locator('[role=alertdialog]:not([inert])'), async (notice) => {
         notices.push(await notice.innerText())
         await notice.getByRole('button', { name: 'OK' }).click()
@@ -555,7 +548,7 @@ test.describe('on a phone', () => {
     })
 })
 
-test('no code is sent before there is a window to enter it', async ({ page }) => {
+test('no code is sent before the window to enter it has loaded', async ({ page }) => {
   const codes: string[] = []
   page.on('request', (request) => request.url().endsWith('/api/register-guest') && codes.push(request.url()))
   const files = '**/PasscodeWindow-*'
@@ -571,7 +564,7 @@ test('no code is sent before there is a window to enter it', async ({ page }) =>
   expect(codes).toHaveLength(1)
 })
 
-test('where a page inside that of a clinic can store nothing, it leads to a window of its own', async ({
+test('a page that is embedded in a clinic’s site and cannot store data offers a new window', async ({
   page,
 }) => {
   const frame = `<iframe src="${chat(respiratory, 'new')}" width="400" height="600"></iframe>`

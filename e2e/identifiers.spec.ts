@@ -1,6 +1,6 @@
 import { expect, test } from './fixtures'
 
-test('the editor of identifiers finds what is wrong, saves what was changed, and asks', async ({
+test('the editor of identifiers shows errors, saves changes, and asks the user for identifiers', async ({
   openAs,
 }) => {
   const page = await openAs('amelia', '/d/identifiers')
@@ -28,7 +28,7 @@ test('the editor of identifiers finds what is wrong, saves what was changed, and
   await row('medicare card ').getByTestId('input:label').fill('Ward')
   await expect(manager.getByRole('status')).toBeEmpty()
 
-  // By mouse, then by keyboard.
+  // Moves a row by mouse, then by keyboard.
   const places = [row('Ward'), row('Medicare Card')].map((one) =>
     one.getByTestId('action:move').boundingBox(),
   )
@@ -41,14 +41,14 @@ test('the editor of identifiers finds what is wrong, saves what was changed, and
   await row('Ward').getByTestId('action:move').press('ArrowDown')
   await expect.poll(labels).toEqual(['Medicare Card', 'Ward'])
 
-  // What was changed is saved first.
+  // Changes are saved before the request is sent.
   await row('Ward').getByTestId('action:select').check()
   await manager.getByTestId('action:ask').click()
   await expect(page.getByText('Fake Save!')).toBeVisible()
   await expect(manager.getByText('1 identifier shown to user.')).toBeVisible()
   await expect(row('Ward').getByTestId('input:text')).toBeDisabled()
 
-  // A trash that is pressed once does nothing to another row.
+  // Delete needs two presses on the same row.
   await manager.getByTestId('action:hide').click()
   await row('Ward').getByTestId('action:delete').click()
   await row('Medicare Card').getByTestId('action:delete').click()

@@ -7,13 +7,13 @@ import { answerPrompt, expect, test } from './fixtures'
 
 const card = (page: Page, name: string) =>
   page.getByTestId('integration-list').getByRole('listitem').filter({ hasText: name })
-test('an integration is set up, changed, switched off and removed; what is refused shows', async ({
+test('an integration is set up, changed, switched off and removed, and refusals are shown', async ({
   openAs,
   sandbox,
 }) => {
   const mine = () => sandbox.world.integrations.get(personUid('tom')) ?? []
   const page = await openAs('tom', '/account/integrations')
-  // Beside the account menu there is little room.
+  // A narrow window, in which the account menu leaves little space.
   await page.setViewportSize({ width: 820, height: 1180 })
   const refuseOnce = async (name: RequestName, press: () => Promise<void>) => {
     const error = `Not today: ${Math.random()}`
@@ -44,7 +44,7 @@ test('an integration is set up, changed, switched off and removed; what is refus
   const off = films.getByRole('switch')
   await refuseOnce('change-integration-status', () => off.click())
   await expect(off).not.toBeChecked()
-  // It takes no second press within a moment.
+  // The switch ignores a second press for a moment.
   await expect(async () => {
     await off.click()
     await expect(off).toBeChecked({ timeout: 1000 })
@@ -61,7 +61,7 @@ test('an integration is set up, changed, switched off and removed; what is refus
   expect(mine()).toEqual([])
 })
 
-test('changes to integrations are not left behind, and a team is only dropped when it says so', async ({
+test('unsaved changes to integrations ask before they are lost, and a team that has opted out is removed', async ({
   openAs,
   sandbox,
 }) => {

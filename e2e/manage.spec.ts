@@ -40,7 +40,7 @@ test('a group gets another name, picture and member, and loses one', async ({ op
   await amelia.getByTestId('action:add-member').click()
   await answerPrompt(amelia, 'Yes')
   await amelia.getByTestId('user-picker').getByTestId('action:user-item|Hana Kovac').click()
-  // Whoever is removed while the line is away is not let in again.
+  // A member who is removed during an outage is not added again.
   sandbox.faults.outage({ ms: 1500 })
   const removal = { group_uid: ward, rm_user_uid: personUid('priya') }
   await sandbox.faults.act({ as: personUid('tom'), requests: [['chat-group-remove-member', removal]] })
@@ -53,7 +53,7 @@ test('a group gets another name, picture and member, and loses one', async ({ op
   await expect(tom.getByTestId('back-header')).not.toContainText('Samir')
 })
 
-test('a chat is locked and opened again, and takes nobody their words', async ({ openAs }) => {
+test('a chat is locked and unlocked, and the other user keeps their unsent text', async ({ openAs }) => {
   const page = await openAs('amelia', thread('hana'))
   const hana = await openAs('hana', thread('hana'))
   await hana.locator('.at-bottom').getByRole('textbox').fill('Potassium 6.8')

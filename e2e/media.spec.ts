@@ -4,7 +4,7 @@ import { answerPrompt, expect, test } from './fixtures'
 const ward = uidOf('group:ward-7b')
 const film = 'action:preview-file|Chest film.jpg'
 
-test('files are looked at, enlarged, saved and taken away again', async ({ openAs }) => {
+test('files are viewed, enlarged, saved and removed', async ({ openAs }) => {
   const samir = await openAs('samir', `/messages/${ward}`)
   const tom = await openAs('tom', `/messages/${ward}`)
   const preview = samir.getByTestId('media-preview')
@@ -31,7 +31,7 @@ test('files are looked at, enlarged, saved and taken away again', async ({ openA
   await expect(samir.getByTestId('action:preview-file|Gas 0755.pdf')).toBeVisible()
 })
 
-test('the viewer page draws a PDF for as long as its reader is signed in', async ({ openAs }) => {
+test('the viewer page shows a PDF while its reader is signed in', async ({ openAs }) => {
   const file = `${ward}/${uidOf('file:Gas 0755.pdf')}`
   const address = `/pdf/viewer.html?raw=${file}:::http://localhost:6021#pagemode=none`
   const page = await openAs('tom', address)

@@ -25,7 +25,9 @@ async function pick(page: Page, ...names: string[]) {
   await picker(page).getByTestId('action:submit').click()
 }
 
-test('the list is narrowed by name and kind, also to what has not been loaded yet', async ({ openAs }) => {
+test('the list is filtered by name and kind, including conversations that are not loaded yet', async ({
+  openAs,
+}) => {
   const page = await openAs('amelia', '/messages')
   await expect(row(page, 'Ward 7B Respiratory')).toBeVisible()
 
@@ -39,7 +41,7 @@ test('the list is narrowed by name and kind, also to what has not been loaded ye
   await expect(rows(page)).toHaveCount(1)
 })
 
-test('the next conversations come as the list is scrolled', async ({ openAs }) => {
+test('more conversations load as the list is scrolled', async ({ openAs }) => {
   const page = await openAs('amelia', '/messages')
   await row(page, 'Ward 7B Respiratory').hover()
   await expect(async () => {
@@ -60,7 +62,7 @@ test('a new message moves its conversation up and marks it, until it is opened',
   await expect(rows(page).first()).toContainText('Grace: She sleeps well')
   await expect(conversation.getByLabel('Unread')).toBeVisible()
   await conversation.click()
-  // A press that comes too soon takes nobody out of the field in which they are about to write.
+  // An early press does not take the focus from the message field.
   const field = page.locator('.at-bottom').getByRole('textbox')
   await expect(field).toBeFocused()
   const { x, y } = (await field.boundingBox())!
@@ -71,7 +73,7 @@ test('a new message moves its conversation up and marks it, until it is opened',
   await expect(heading(page, 'Palliative link')).toBeVisible()
   await expect(conversation.getByLabel('Unread')).toHaveCount(0)
 
-  // Whoever has looked for the one that is open writes in it.
+  // A user who searches for the open conversation can write in it at once.
   await search(page, 'pall')
   await conversation.click()
   await expect(field).toBeFocused()
@@ -79,7 +81,7 @@ test('a new message moves its conversation up and marks it, until it is opened',
   await expect(field).toHaveText('Until six')
 })
 
-test('whoever presses where a conversation has just stood opens no other', async ({ openAs, sandbox }) => {
+test('a press on a conversation that has just moved opens no other one', async ({ openAs, sandbox }) => {
   const page = await openAs('amelia', '/messages')
   await row(page, 'Hana Kovac').hover()
   const { x, y } = (await row(page, 'Hana Kovac').boundingBox())!
@@ -111,7 +113,7 @@ test('a conversation is archived and restored', async ({ openAs }) => {
     await conversation.getByTestId(`action:${action}`).click()
     await expect(conversation).toHaveCount(0)
   }
-  // Whoever opens the actions and presses there once more takes none.
+  // A second press on the button that opens the actions triggers none of them.
   await conversation.hover()
   const toggle = conversation.getByTestId('action:toggle')
   const { x } = (await toggle.boundingBox())!
@@ -127,7 +129,7 @@ test('a conversation is archived and restored', async ({ openAs }) => {
   await expect(conversation).toBeVisible()
 })
 
-test('what is pinned or unpinned in one tab is so in the other', async ({ openAs }) => {
+test('conversations that are pinned or unpinned in one tab change in the other, too', async ({ openAs }) => {
   const page = await openAs('amelia', '/messages')
   const other = await page.context().newPage()
   await other.goto('/messages')
@@ -170,7 +172,7 @@ test('a new group is opened, and offered when the same people are picked again',
   await expect(page).toHaveURL(url)
   expect(created).toEqual([[personUid('tom'), personUid('luca')].sort()])
 
-  // Also the one that is open already is written in at once.
+  // The message field also takes the focus if the group is already open.
   await page.getByTestId('action:new-message').first().click()
   await pick(page, 'Tom Aldridge', 'Luca Ferrari')
   await offer.getByTestId('action:view').click()
@@ -196,7 +198,7 @@ test('on a phone a row is swiped for its actions and pressed to open it', async 
   await expect(conversation).toBeInViewport()
 })
 
-test('a dialog that is still loading does not come over the conversation that was opened since', async ({
+test('a dialog that is still loading does not open over a conversation that the user has opened meanwhile', async ({
   openAs,
 }) => {
   const page = await openAs('amelia', '/messages')

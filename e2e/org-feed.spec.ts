@@ -7,7 +7,7 @@ const northside = uidOf('org:northside-imaging')
 const feedOf = (org_uid: string) => `/orgs/${org_uid}/feed`
 const post = (page: Page, subject: string) => page.getByRole('article', { name: subject, exact: true })
 
-test('a post with a file: refused once, read by a follower, edited and liked', async ({
+test('a post with a file is refused once, then read by a follower, edited and liked', async ({
   openAs,
   sandbox,
 }) => {
@@ -44,7 +44,7 @@ test('a post with a file: refused once, read by a follower, edited and liked', a
   await expect(leila.getByTestId('media-preview')).toContainText('Yuki')
   await leila.keyboard.press('Escape')
 
-  // A like that arrives while the post is edited takes nothing away from the edit.
+  // A like that arrives while the post is edited does not change the edit.
   const written = post(yuki, 'Gas of the month')
   await written.getByTestId('action:options-button').click()
   await written.getByRole('button', { name: 'Edit' }).click()
@@ -65,7 +65,7 @@ test('a post with a file: refused once, read by a follower, edited and liked', a
   await expect(edited).toHaveCount(0)
 })
 
-test('a notification opens its post; from there the feed is read to its end, and no other organisation mixes in', async ({
+test('a notification opens its post, and the feed around it loads to its end without posts of other organisations', async ({
   openAs,
   sandbox,
 }) => {
@@ -94,7 +94,7 @@ test('a notification opens its post; from there the feed is read to its end, and
   await expect(page.getByTestId('input:subject')).toHaveValue('For Harbourside only')
 })
 
-test('a post takes the editor of another one only after a question', async ({ openAs }) => {
+test('the editor asks before it switches to another post', async ({ openAs }) => {
   const yuki = await openAs('yuki', feedOf(northside))
   await yuki.getByText('Share an update').click()
   await expect(yuki.getByTestId('input:subject')).toBeFocused()

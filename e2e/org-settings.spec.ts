@@ -24,7 +24,7 @@ test('two admins change the settings of an organisation', async ({ openAs, sandb
   })
 })
 
-test('the provisioning token is shown, and renewed only when that is asked', async ({ openAs, sandbox }) => {
+test('the provisioning token is shown, and renewed only on request', async ({ openAs, sandbox }) => {
   const org = sandbox.world.orgs.get(org_uid)!
   org.provisioningToken = 'the-working-token'
   sandbox.faults.rule({ name: 'org-get-ad-provisioning-token', times: 1, error: 'Not now' })
@@ -46,7 +46,7 @@ test('the provisioning token is shown, and renewed only when that is asked', asy
   await expect(token).toHaveValue(org.provisioningToken)
 })
 
-test('an organisation is made when its maker has agreed', async ({ openAs, sandbox }) => {
+test('an organisation is created once its creator has agreed to the terms', async ({ openAs, sandbox }) => {
   const page = await openAs('amelia', '/orgs/new')
   await page.getByTestId('input:org_name').fill('Lighthouse Clinic')
   await page.getByTestId('input:description').fill('By the sea')

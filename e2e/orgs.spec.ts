@@ -1,7 +1,7 @@
 import { uidOf } from '../sandbox/uid'
 import { expect, test } from './fixtures'
 
-test('a link leads to an organisation: an invitation is accepted, a position set, and the place left', async ({
+test('a link opens an organisation: the user accepts an invitation, sets a position, and leaves', async ({
   openAs,
 }) => {
   const handover = `/messages/${uidOf('group:night-handover')}`
@@ -31,7 +31,7 @@ test('a link leads to an organisation: an invitation is accepted, a position set
   await expect(inMenu).toHaveCount(0)
 })
 
-test('an admin sends the link of an organisation; whoever registers with it asks to join, is let in, and leaves its private news behind', async ({
+test('a new user registers with the link of an organisation, joins, and sees no private posts after leaving', async ({
   openAs,
   page,
   sandbox,
@@ -83,7 +83,7 @@ test('an admin sends the link of an organisation; whoever registers with it asks
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 } })
 
-  test('an invitation is accepted in the list, and the tabs lead through the organisation', async ({
+  test('an invitation is accepted in the list, and the tabs open the sections of the organisation', async ({
     openAs,
   }) => {
     const page = await openAs('hana', '/orgs')

@@ -6,7 +6,7 @@ import { answerPrompt, expect, test } from './fixtures'
 
 const heading = (page: Page, name: string) => page.getByText(name, { exact: true }).first()
 
-test('an image viewer’s link makes one patient after the sign-in, also after a typo', async ({
+test('an image viewer’s link creates one patient after the sign-in, also after a wrong password', async ({
   page,
   sandbox,
 }) => {
@@ -22,7 +22,7 @@ test('an image viewer’s link makes one patient after the sign-in, also after a
   sandbox.faults.rule({ name: 'create-patient', times: 1, error: 'Not today' })
   await field('Password').fill(password)
   await page.getByTestId('action:submit').click()
-  // The link came by mail: anybody can have written it.
+  // The page asks first, because the link could come from an attacker.
   await answerPrompt(page, 'No')
   await expect(page.getByText('The patient was not created.')).toBeVisible()
   expect(made()).toHaveLength(0)
@@ -38,9 +38,7 @@ test('an image viewer’s link makes one patient after the sign-in, also after a
   expect(made()[0]!.card).toMatchObject({ last_name: 'Quill', gender: 'Female', dob: '1963-02-09' })
 })
 
-test('an image viewer’s patient is not lost on the way over a provider of single sign-on', async ({
-  page,
-}) => {
+test('an image viewer’s patient is created after a single sign-on', async ({ page }) => {
   await page.goto('/wi/nilread?pn=Harriet^Quill&urn=U78', { referer: 'https://nilread.zozi.example/' })
   await page.getByRole('textbox', { name: 'Email Address', exact: true }).fill('olivia@zozi.example')
   await page.getByTestId('action:submit').click()
@@ -48,7 +46,10 @@ test('an image viewer’s patient is not lost on the way over a provider of sing
   await expect(heading(page, 'Harriet Quill')).toBeVisible()
 })
 
-test('another system hands over its session, and the address forgets it', async ({ openAs, sandbox }) => {
+test('another system passes on its session, which is removed from the address', async ({
+  openAs,
+  sandbox,
+}) => {
   const page = await openAs('tom', '/external-login?user_uid=1')
   await expect(page.getByText('No login credentials found.')).toBeVisible()
   const token = startSession(sandbox.world, personUid('amelia'))
@@ -65,7 +66,7 @@ test('another system hands over its session, and the address forgets it', async 
   expect(page.url()).not.toContain(token)
 })
 
-test('a patient is imported from the practice system, and not without consent', async ({ openAs }) => {
+test('a patient is imported from the practice system, but only with consent', async ({ openAs }) => {
   const page = await openAs('amelia')
   await page.route('/libs/tpalib-2.5.0', (route) =>
     route.fulfill({
@@ -105,7 +106,7 @@ test('a patient is imported from the practice system, and not without consent', 
   await expect(button).toBeDisabled()
   await tell({ Demographics, Consent: { PatientConsentGiven: true } })
   await button.click()
-  // It is ticked where the practice system was there before the form.
+  // The box is ticked if the practice system was connected before the form opened.
   await page.getByTestId('input:createCase').uncheck()
   await page.getByTestId('patient-create').getByTestId('action:submit').click()
   await expect(page).toHaveURL(/\/patients\/[\da-f-]{36}/)
@@ -113,7 +114,7 @@ test('a patient is imported from the practice system, and not without consent', 
   await expect(page.getByText('9 Feb 1963').or(page.getByText('Feb 09 1963')).first()).toBeVisible()
 })
 
-/** Microsoft Teams, as far as its tab talks to it. */
+/** A page that answers the tab like Microsoft Teams. */
 const teamsHost = (email: string, subEntityId = '') => `
   <iframe src="/ms-teams" style="width: 1300px; height: 800px"></iframe>
   <script>
@@ -133,17 +134,17 @@ const teamsHost = (email: string, subEntityId = '') => `
     })
   </script>`
 
-test('the tab in Microsoft Teams signs in and opens what its link is for, for each user', async ({
+test('the tab in Microsoft Teams signs each user in and opens the target of its link', async ({
   page,
   sandbox,
 }) => {
   const group_uid = uidOf('group:ward-7b')
   const tab = page.frameLocator('iframe')
   let host = teamsHost('amelia@zozi.example', JSON.stringify({ type: 'chat-message', group_uid }))
-  // The library trusts a host of the page's own origin, too.
+  // The library also trusts a host with the same origin as the page.
   await page.route('/microsoft-teams', (route) => route.fulfill({ contentType: 'text/html', body: host }))
   await page.route('https://res.cdn.office.net/**', (route) => route.abort())
-  // The welcome is short.
+  // Waits from the start, because the welcome is only shown for a short time.
   await Promise.all([tab.getByText('Welcome Back Amelia!').waitFor(), page.goto('/microsoft-teams')])
   await expect.poll(() => page.frames()[1]!.url()).toContain(`/messages/${group_uid}`)
   await expect(tab.locator('html.is-ms.dark-mode')).toBeVisible()

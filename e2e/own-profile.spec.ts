@@ -4,10 +4,7 @@ import { expect, test } from './fixtures'
 
 const me = personUid('amelia')
 
-test('a profile is edited while news of it arrive, and a refusal loses nothing', async ({
-  openAs,
-  sandbox,
-}) => {
+test('a profile is edited while updates arrive, and a refusal loses nothing', async ({ openAs, sandbox }) => {
   const page = await openAs('amelia', '/account/details')
   const field = (name: string) => page.getByTestId(`input:${name}`)
   const save = page.getByRole('button', { name: 'Save Profile' })
@@ -24,7 +21,7 @@ test('a profile is edited while news of it arrive, and a refusal loses nothing',
   await expect(page.getByText('Not today')).toBeVisible()
   await expect(field('about')).toHaveValue('Clinic on Thursdays.')
 
-  // Another tab saves in the same moment.
+  // Another tab saves at the same moment.
   sandbox.onRequest = (name) => {
     if (name !== 'update-profile') return
     sandbox.onRequest = undefined
@@ -46,7 +43,7 @@ test('a profile is edited while news of it arrive, and a refusal loses nothing',
   await expect(page.getByTestId('profile-detail')).toContainText('Amelia Forde-Hale')
 })
 
-test('others see which position comes first', async ({ openAs, sandbox }) => {
+test('others see the primary position first', async ({ openAs, sandbox }) => {
   const [amelia, samir] = [
     await openAs('amelia', '/account/details'),
     await openAs('samir', `/profile/${me}`),
@@ -75,7 +72,7 @@ test('others see which position comes first', async ({ openAs, sandbox }) => {
   await expect(seen).toContainText('at Harbourside')
 })
 
-test('address and password change only with the current password', async ({ openAs, sandbox }) => {
+test('email address and password change only with the current password', async ({ openAs, sandbox }) => {
   const page = await openAs('amelia', '/account/password')
   const field = (name: string) => page.getByTestId(`input:${name}`)
   await field('password').fill('not this one')
@@ -97,7 +94,7 @@ test('address and password change only with the current password', async ({ open
   expect(sandbox.world.accounts.get(me)!.password).toBe('a longer secret')
 
   await page.getByTestId('goto:change-email').click()
-  // Who one is, is no change that could be lost.
+  // The password that confirms the user is not an unsaved change, so leaving does not ask.
   await field('password').fill('a longer secret')
   await page.getByTestId('goto:profile').click()
   await expect(page).toHaveURL('/account/profile')
@@ -142,7 +139,7 @@ test('places of work are added, made primary and removed', async ({ openAs, sand
   await number.fill('123457AB')
   await expect(dialog.getByText('Provider Number is already in use.')).toHaveCount(0)
 
-  // Closed is not forgotten.
+  // Closing the dialog keeps the unsaved change, so leaving the page asks.
   await page.keyboard.press('Escape')
   await page.getByTestId('goto:profile').click()
   await page.getByRole('button', { name: 'Yes' }).click()

@@ -6,14 +6,14 @@ import { answerPrompt, expect, test, watchMove } from './fixtures'
 
 const card = (name: string) => `/patients/${uidOf(`patient:${name}`)}`
 
-/** Picks a person in an open picker. */
+/** Picks a person in the open picker. */
 async function pick(page: Page, name: string) {
   const picker = page.getByTestId('user-picker')
   await picker.getByPlaceholder('Find by Name').fill(name)
   await picker.getByTestId(`action:user-item|${name}`).click()
 }
 
-test('a new patient goes to a team as a case, and what fails is not made twice', async ({
+test('a new patient is sent to a team as a case, and after errors nothing is created twice', async ({
   openAs,
   sandbox,
 }) => {
@@ -21,7 +21,7 @@ test('a new patient goes to a team as a case, and what fails is not made twice',
     [...sandbox.world.patients.values()].filter((patient) => patient.card.last_name === lastName)
   const page = await openAs('amelia', '/patients/new')
   await page.getByTestId('input:first_name').fill('Thelma')
-  // That makes no half card.
+  // Enter does not create the unfinished card.
   await page.keyboard.press('Enter')
   await page.getByTestId('input:last_name').fill('Carrow')
   await page.getByTestId('input:clinical_info').fill('eGFR <60, K >5.5. No allergies.')
@@ -63,7 +63,7 @@ test('a new patient goes to a team as a case, and what fails is not made twice',
   const cases = [...sandbox.world.cases.values()].filter(({ subject }) => subject === 'Bed 5: rib fractures')
   expect(cases.map(({ patient_uid }) => patient_uid)).toEqual([made[0]!.patient_uid])
 
-  // No team has the case any more: the patient is free for another one, and for a colleague.
+  // When no team has the case any more, the patient can be added to another case or referred.
   await page.goto(`/patients/${made[0]!.patient_uid}`)
   const refer = page.getByTestId('action:refer')
   await expect(refer).toHaveAttribute('aria-disabled', 'true')
@@ -83,7 +83,7 @@ test('a new patient goes to a team as a case, and what fails is not made twice',
   await expect(page).toHaveURL(/\/refer\/new/)
 })
 
-test('a card whose answer was lost stands once after a reload, and another patient gets another card', async ({
+test('a card is created once when the answer was lost, and the next patient gets a separate card', async ({
   openAs,
   sandbox,
 }) => {
@@ -121,7 +121,7 @@ test('a card whose answer was lost stands once after a reload, and another patie
   expect(made()).toEqual(['Thelma Carrow', 'Otto Carrow', 'Ivy Bellamy'])
 })
 
-test('what was left of one patient shows in full before the next is written, and a date of birth can be taken back', async ({
+test('the draft of a patient is shown in full before the next one is created, and a date of birth can be removed', async ({
   openAs,
   sandbox,
 }) => {
@@ -151,7 +151,7 @@ test('what was left of one patient shows in full before the next is written, and
   expect(otto.card).toMatchObject({ dob: null, identifiers: [] })
 })
 
-test('the case of one patient never goes out about another', async ({ openAs }) => {
+test('the draft of a case about one patient is never sent about another', async ({ openAs }) => {
   const page = await openAs('amelia', '/cases/new')
   const subject = page.getByTestId('input:subject')
   await page.getByTestId('patients-selector').getByTestId('action:open-picker').click()
@@ -175,7 +175,10 @@ test('the case of one patient never goes out about another', async ({ openAs }) 
   await expect(subject).toHaveValue('')
 })
 
-test('one of two takes over a referred patient, and a handover is declined', async ({ openAs, sandbox }) => {
+test('one of two colleagues accepts a referred patient, and a handover is declined', async ({
+  openAs,
+  sandbox,
+}) => {
   const percival = sandbox.world.patients.get(uidOf('patient:percival-okonjo'))!
   const provider = { mloc_uid: 'earlier', provider_no: '1122334A', label: 'Chest Clinic' }
   percival.card.provider = provider
@@ -210,7 +213,7 @@ test('one of two takes over a referred patient, and a handover is declined', asy
   const pending = percival.subs.filter(({ level }) => level === 'PENDING_REFERRAL')
   expect(pending.map(({ user_uid }) => user_uid)).toEqual(['mei', 'joseph', 'priya'].map(personUid))
 
-  // The server never hears that Mei is not asked any more: the next press must not take that for done.
+  // The request that removes Mei is lost: the next attempt has to send it again.
   await amelia.getByRole('link', { name: 'Edit Referral' }).click()
   const chips = amelia.getByTestId('selected-display')
   await chips.getByTestId('item|Mei Tanaka').getByTestId('action:remove-item').click()
@@ -244,7 +247,10 @@ test('one of two takes over a referred patient, and a handover is declined', asy
   expect(percival.card.provider).toMatchObject(provider)
 })
 
-test('whoever cancels a handover with two presses keeps the referral', async ({ openAs, sandbox }) => {
+test('a second press on the button that cancels a handover does not cancel the referral', async ({
+  openAs,
+  sandbox,
+}) => {
   const { patient_uid, subs } = sandbox.world.patients.get(uidOf('patient:percival-okonjo'))!
   const details = { notes: null, priority: 'NORMAL' as const }
   await sandbox.faults.act({
@@ -264,7 +270,7 @@ test('whoever cancels a handover with two presses keeps the referral', async ({ 
   expect(subs.find(({ user_uid }) => user_uid === personUid('priya'))!.level).toBe('PENDING_REFERRAL')
 })
 
-test('a referral whose answer is lost with the page goes out once', async ({ openAs, sandbox }) => {
+test('a referral is sent once when the page is reloaded before the answer', async ({ openAs, sandbox }) => {
   const percival = sandbox.world.patients.get(uidOf('patient:percival-okonjo'))!
   const page = await openAs('amelia', `${card('percival-okonjo')}/refer/new`)
   await page.getByTestId('action:open-picker').click()
@@ -283,7 +289,7 @@ test('a referral whose answer is lost with the page goes out once', async ({ ope
   expect(notes()).toHaveLength(1)
 })
 
-test('whoever left while a handover waited for the line hears that nobody has been asked', async ({
+test('a user who closed the page while offline is told that their handover was not sent', async ({
   openAs,
   sandbox,
 }) => {
@@ -301,7 +307,7 @@ test('whoever left while a handover waited for the line hears that nobody has be
   })
 })
 
-test('a card from before the line was lost takes nothing away unread when it is corrected', async ({
+test('editing an outdated card after an outage does not overwrite newer changes', async ({
   openAs,
   sandbox,
 }) => {
@@ -342,7 +348,7 @@ test('a card from before the line was lost takes nothing away unread when it is 
   })
 })
 
-test('a note that failed waits on the card and is sent once', async ({ openAs, sandbox }) => {
+test('a failed note stays on the card and is sent once', async ({ openAs, sandbox }) => {
   const amelia = await openAs('amelia', card('harold-finchley'))
   const notes = amelia.getByTestId('note')
   sandbox.faults.rule({ name: 'add-patient-note', lose: 'request', times: 1 })
@@ -358,7 +364,7 @@ test('a note that failed waits on the card and is sent once', async ({ openAs, s
   expect(written.filter(({ body }) => body.note === 'Wife rang, she comes at 10.')).toHaveLength(1)
 })
 
-test('what another tab has written about a patient is read before it is replaced, and no number moves under the cursor', async ({
+test('changes from another tab are shown before they are overwritten, and the cursor stays in its identifier', async ({
   openAs,
   sandbox,
 }) => {
@@ -406,7 +412,10 @@ test('what another tab has written about a patient is read before it is replaced
   await expect(told).toContainText('Has a pacemaker')
 })
 
-test('changes of a card outlive their page, and replace nothing unread', async ({ openAs, sandbox }) => {
+test('unsaved changes of a card are kept when the page closes, and do not overwrite newer ones', async ({
+  openAs,
+  sandbox,
+}) => {
   const patient_uid = uidOf('patient:edith-marlowe')
   const stored = sandbox.world.patients.get(patient_uid)!.card
   const page = await openAs('amelia', `${card('edith-marlowe')}/edit`)
@@ -417,10 +426,10 @@ test('changes of a card outlive their page, and replace nothing unread', async (
     await tab.waitForTimeout(600)
   }
   await name(page).fill('Edie')
-  // A date that is only begun takes nothing away.
+  // An incomplete date of birth does not delete the stored one.
   await page.getByTestId('input:day').fill('')
   await write(page, 'No sulfonamides')
-  // What is still being written stays in its tab.
+  // Other tabs do not show unsaved changes while their tab is open.
   const other = await page.context().newPage()
   await other.goto(`${card('edith-marlowe')}/edit`)
   await expect(name(other)).toHaveValue('Edith')
@@ -452,7 +461,10 @@ test('changes of a card outlive their page, and replace nothing unread', async (
   await expect(other.getByTestId('input:clinical_info')).toHaveCount(0)
 })
 
-test('a note that is not added is told where its writer does not see that', async ({ openAs, sandbox }) => {
+test('a user is told that their note was not added, also when they lose access to the card', async ({
+  openAs,
+  sandbox,
+}) => {
   const patient_uid = uidOf('patient:mabel-thistlewood')
   const page = await openAs('dmitri', card('mabel-thistlewood'))
   const field = page.getByTestId('chat-input').locator('[contenteditable]').first()
@@ -483,7 +495,7 @@ test('a voice note that is refused after its dialog was closed can be sent again
   await expect(record).toHaveAccessibleName('Stop recording')
   await record.click()
   const upload = page.getByTestId('record-audio').getByTestId('action:upload')
-  // It also outlives that a colleague locks the card for a while.
+  // The recording is also kept when a colleague locks the card for a while.
   const patient_uid = uidOf('patient:harold-finchley')
   const lock = (locked: boolean) => {
     sandbox.world.patients.get(patient_uid)!.card.locked = locked
@@ -510,7 +522,7 @@ test('a voice note that is refused after its dialog was closed can be sent again
   await expect.poll(() => logs.filter(({ body }) => body.voiceNote)).toHaveLength(1)
 })
 
-test('two presses on a cross take the access to a card from one colleague', async ({ openAs }) => {
+test('two presses on a cross remove only one colleague from a card', async ({ openAs }) => {
   const page = await openAs('amelia', card('harold-finchley'))
   const cross = (name: string) => page.getByRole('button', { name: `Remove ${name}` })
   await cross('Tom Aldridge').dblclick({ delay: 50 })
@@ -518,11 +530,11 @@ test('two presses on a cross take the access to a card from one colleague', asyn
   await expect(cross('Priya Nair')).toBeEnabled()
 })
 
-test('a second file is removed while the answer for the first is late', async ({ openAs, sandbox }) => {
+test('a second file can be removed before the answer for the first arrives', async ({ openAs, sandbox }) => {
   const { media } = sandbox.world.patients.get(uidOf('patient:harold-finchley'))!
   const page = await openAs('amelia', card('harold-finchley'))
   sandbox.faults.rule({ name: 'remove-patient-media', delay: 2000 })
-  // The question does not say which file goes.
+  // The next file must not move under a second press, because the question does not name the file.
   const isNextHeld = await watchMove(page.locator('.patient-media ul'))
   for (const name of ['Chest film.jpg', 'ECG 0750.jpg']) {
     await page
@@ -537,7 +549,7 @@ test('a second file is removed while the answer for the first is late', async ({
   expect(await isNextHeld()).toBe(true)
 })
 
-test('a locked card keeps what it says while its provider number changes', async ({ openAs, sandbox }) => {
+test('a locked card keeps its contents when its provider number changes', async ({ openAs, sandbox }) => {
   const ephraim = sandbox.world.patients.get(uidOf('patient:ephraim-costa-lindqvist'))!
   const page = await openAs('amelia', card('ephraim-costa-lindqvist'))
   await page.getByTestId('input:provider').selectOption('default')
@@ -548,7 +560,10 @@ test('a locked card keeps what it says while its provider number changes', async
     await expect(page.getByTestId(id)).toHaveCount(0)
 })
 
-test('a mention opens the card to somebody, once its author agrees', async ({ openAs, sandbox }) => {
+test('a mention gives a colleague access to the card, once the author has confirmed', async ({
+  openAs,
+  sandbox,
+}) => {
   const page = await openAs('amelia', card('edith-marlowe'))
   await page.getByTestId('action:toggle-edit-clinical').click()
   await page.getByTestId('input:clinical_info').fill('Half a sentence')
@@ -559,7 +574,7 @@ test('a mention opens the card to somebody, once its author agrees', async ({ op
   await field.press('Enter')
   const question = page.getByRole('alertdialog')
   await expect(question).toContainText('Joseph Mbeki will have access to this card')
-  // One Enter too many, and one that is held, share nothing.
+  // A second Enter or a held one does not confirm the question.
   await page.waitForTimeout(600)
   await page.keyboard.down('Enter')
   for (const key of ['Tab', 'Tab']) await page.keyboard.press(key)
@@ -579,7 +594,7 @@ test('a mention opens the card to somebody, once its author agrees', async ({ op
   await expect(joseph.getByTestId('note').first()).toContainText('Please look')
 })
 
-test('whoever goes on to another patient stays there, and learns by name what became of the first', async ({
+test('a user who opens another patient stays there, and errors about the first one have its name', async ({
   openAs,
   sandbox,
 }) => {
@@ -595,7 +610,7 @@ test('whoever goes on to another patient stays there, and learns by name what be
   }
   await page.getByTestId('action:refer').click()
   await goOn()
-  // Nobody hands over a patient with an open case, and whoever tries hears why.
+  // A patient with an open case cannot be handed over, and the page says why.
   await page.getByTestId('action:handover').press('Enter')
   await expect(page.getByRole('alertdialog')).toContainText('You have a case open for this patient')
   await answerPrompt(page, 'OK')
@@ -615,7 +630,7 @@ test('whoever goes on to another patient stays there, and learns by name what be
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true })
 
-  test('an old note that was searched for is found among many', async ({ openAs, sandbox }) => {
+  test('a link to an old note finds it among many', async ({ openAs, sandbox }) => {
     const patient = sandbox.world.patients.get(uidOf('patient:harold-finchley'))!
     const wanted = patient.logs.find(({ user_uid }) => user_uid)!
     const user_uid = personUid('mei')
@@ -633,7 +648,7 @@ test.describe('on a phone', () => {
   })
 })
 
-test('a card that an organisation shares closes for colleagues when it is shared no more', async ({
+test('a shared card closes for colleagues when the organisation no longer shares it', async ({
   openAs,
   sandbox,
 }) => {

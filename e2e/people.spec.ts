@@ -5,7 +5,7 @@ import { expect, test } from './fixtures'
 const orgPath = (name: string) => `/orgs/${uidOf(`org:${name}`)}`
 const teamPath = (name: string) => `/teams/${uidOf(`team:${name}`)}`
 
-test('an organisation is joined by request; its only admin cannot step down before another one is there', async ({
+test('an organisation is joined by request, and its only admin cannot step down before there is another', async ({
   openAs,
   sandbox,
 }) => {
@@ -36,14 +36,14 @@ test('an organisation is joined by request; its only admin cannot step down befo
   await page.getByRole('button', { name: 'Yes' }).click()
   await expect(tom.getByTestId('goto:org-settings')).toBeVisible()
 
-  // Who no longer runs the organisation has nothing to press there.
+  // A user who is no longer an admin has no buttons for members.
   await row(first_name).getByTestId('action:change-role:member').click()
   await page.getByRole('button', { name: 'Yes' }).click()
   await expect(row(first_name)).toContainText('MEMBER')
   await expect(page.getByTestId('action:remove-member')).toHaveCount(0)
 })
 
-test('somebody is invited, invited no longer, and others are found among forty', async ({ openAs }) => {
+test('an invitation is sent and withdrawn, and members are found among forty', async ({ openAs }) => {
   const page = await openAs('amelia', `${orgPath('harbourside')}/people`)
   const rows = page.locator('.member-row')
   await expect(rows).toHaveCount(20)
@@ -66,13 +66,13 @@ test('somebody is invited, invited no longer, and others are found among forty',
   await expect(yuki).toHaveCount(0)
 })
 
-test('a team is deleted and restored; one that nobody leads gets an admin', async ({ openAs, sandbox }) => {
+test('a team is deleted and restored, and a team without an admin gets one', async ({ openAs, sandbox }) => {
   const page = await openAs('amelia', `${orgPath('harbourside')}/teams`)
   const rows = page.getByTestId(/^action:team-item\|/)
   const pharmacy = page.locator('.picker-row').filter({ hasText: 'Pharmacy' })
   await pharmacy.getByTestId('action:remove-team').click()
   await page.getByTestId('input:delete-entity').fill('Pharmacy')
-  // A patient must not lose the team while somebody types its name.
+  // A patient must not lose the team, so a case that arrives meanwhile prevents the deletion.
   const fromOutside = [...sandbox.world.cases.values()].find(
     ({ case_type, state }) => case_type === 'GUEST_INBOUND' && state === 'OPEN',
   )!
@@ -90,7 +90,7 @@ test('a team is deleted and restored; one that nobody leads gets an admin', asyn
   const { x, y } = (await restore.boundingBox())!
   await restore.click()
   await expect(pharmacy).toHaveCount(0)
-  // The next one comes where it was, and is not meant by a second press.
+  // The next team moves to the same place and ignores a second press.
   await page.mouse.click(x + 5, y + 5)
   await page.waitForTimeout(300)
   expect(sandbox.world.teams.get(uidOf('team:sleep-lab'))!.deleted).toBe(true)
@@ -104,7 +104,7 @@ test('a team is deleted and restored; one that nobody leads gets an admin', asyn
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true })
 
-  test('an admin opens an organisation from the list, and lets somebody into a team', async ({
+  test('an admin opens an organisation from the list and accepts a request to join a team', async ({
     openAs,
     sandbox,
   }) => {
@@ -125,7 +125,7 @@ test.describe('on a phone', () => {
     const { x, y } = (await hana.getByTestId('action:accept-request').boundingBox())!
     await hana.getByTestId('action:accept-request').click()
     await expect(hana.getByTestId('action:remove-member')).toBeAttached()
-    // A second press lets in nobody else, and opens nothing.
+    // A second press accepts no other request and opens nothing.
     await page.touchscreen.tap(x + 5, y + 5)
     await page.waitForTimeout(500)
     await expect(mei.getByTestId('action:accept-request')).toBeAttached()

@@ -1,7 +1,7 @@
 import { uidOf } from '../sandbox/uid'
 import { expect, rootOf, test } from './fixtures'
 
-test("a patient's card is given to an organisation, and no longer shared with the former one", async ({
+test("a patient's card is moved to an organisation and no longer shared with the previous one", async ({
   openAs,
   sandbox,
 }) => {
@@ -30,14 +30,14 @@ test("a patient's card is given to an organisation, and no longer shared with th
   await expect(section.getByTestId('navigate:visit-org')).toHaveText('Northside Imaging')
 })
 
-test('colleagues are found by what they do and where, with the keyboard alone', async ({ openAs }) => {
+test('colleagues are found by position and place, using only the keyboard', async ({ openAs }) => {
   const page = await openAs('amelia', '/messages')
   await (await rootOf(page)).evaluate((root) => void (root.globalModals.newMessage = true))
   const picker = page.getByTestId('user-picker')
   await expect(picker.getByPlaceholder('Find by Name')).toBeFocused()
   await page.keyboard.press('Tab')
   await page.keyboard.type('pharmacist')
-  // The whole list, which opens with the field, holds it too, but further down.
+  // Waits for the search, because the list of all positions also contains this one, but further down.
   await expect(page.getByRole('option').first()).toContainText('Pharmacist')
   await page.keyboard.press('ArrowDown')
   await page.keyboard.press('Enter')

@@ -5,7 +5,7 @@ import { addMessage } from '../sandbox/messages/message-records'
 import { uidOf } from '../sandbox/uid'
 import { expect, test } from './fixtures'
 
-/** The text of the paper that comes out when the page asks the browser to print. */
+/** Gives the text of the PDF when the page asks the browser to print. */
 async function printed(page: Page): Promise<string> {
   const frame = page.locator('iframe.print-iframe')
   await expect(frame).toBeAttached()
@@ -24,7 +24,7 @@ async function printed(page: Page): Promise<string> {
   return (await Promise.all(pages)).join(' ').replace(/\s+/g, ' ')
 }
 
-/** Sheets come apart: each says whose it is. */
+/** Expects this text at the top of each page, because printed pages can get separated. */
 function expectHeads(text: string, head: string) {
   const pages = Number(/Page 1 of (\d+)/.exec(text)![1])
   expect(pages).toBeGreaterThan(1)
@@ -51,7 +51,7 @@ test('a summary prints the right patient, with all notes or not at all', async (
   const as = personUid('amelia')
   const patient_uid = uidOf('patient:harold-finchley')
   await sandbox.faults.act({ as, requests: [['add-patient-note', { patient_uid, note: long, key: 1 }]] })
-  // What is corrected while the notes are on their way stands on the paper as well.
+  // Changes that are made while the notes are loading are printed, too.
   let isAsked = false
   sandbox.onRequest = (name) => (isAsked ||= name === 'get-patient-logs')
   sandbox.faults.rule({ name: 'get-patient-logs', delay: 1000 })
@@ -84,13 +84,13 @@ test('a summary prints the right patient, with all notes or not at all', async (
 
 test('a case prints with its conversation and its patient', async ({ openAs, sandbox }) => {
   const one = [...sandbox.world.cases.values()].find(({ subject }) => subject?.startsWith('Home oxygen'))!
-  // More than the head of a page can hold.
+  // More identifiers than fit at the top of a page.
   const details = Array.from({ length: 12 }, (_, index) => ({
     label: `Detail ${index}`,
     value: 'as last week',
   }))
   one.identifiers = [...details, { label: 'Allergy', value: 'Latex' }]
-  // Nor is everybody shown all cases of a patient.
+  // The patient also has a case that this user cannot see.
   sandbox.world.patients.get(one.patient_uid!)!.case_keys.push('elsewhere:1')
   addMessage(sandbox.world, one.group_uid, one.user_uid, { message: 'Arrived', logs: null as never })
   const page = await openAs('amelia', `/cases/team/${one.team_uid}/${one.case_id}`)

@@ -2,7 +2,7 @@ import { expect, test, thread } from './fixtures'
 
 const ward = thread('ward-7b')
 
-test('a picture leads to a person, a message to them, and a patient into the conversation', async ({
+test('a picture opens a person’s profile, from which a message and a patient are sent to them', async ({
   openAs,
 }) => {
   const amelia = await openAs('amelia', ward)

@@ -2,7 +2,10 @@ import { personUid } from '../sandbox/account/people'
 import { uidOf } from '../sandbox/uid'
 import { expect, rootOf, test } from './fixtures'
 
-test('two people see what the other does to a message, a case and a patient', async ({ openAs, sandbox }) => {
+test('two people see each other’s changes to a message, a case and a patient', async ({
+  openAs,
+  sandbox,
+}) => {
   const team_uid = uidOf('team:icu-outreach')
   const open = [...sandbox.world.cases.values()].find(
     (one) => one.team_uid === team_uid && one.state === 'OPEN' && !one.claimed_by,
@@ -44,7 +47,10 @@ test('two people see what the other does to a message, a case and a patient', as
   for (const root of both) await expect.poll(() => notes(root)).toBe(1)
 })
 
-test('an open page follows a profile, a pinned file and a renamed patient', async ({ openAs, sandbox }) => {
+test('an open page shows changes to a profile, a pinned file and the name of a patient', async ({
+  openAs,
+  sandbox,
+}) => {
   const page = await openAs('amelia', `/profile/${personUid('tom')}`)
   const { faults, world } = sandbox
   await expect(page.getByText('Medical Doctor').first()).toBeVisible()

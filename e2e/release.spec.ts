@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { Page } from '@playwright/test'
 import { answerPrompt, expect, rootOf, test as base, thread } from './fixtures'
 
-/** A copy of the site, which may change. */
+/** Gives each test a copy of the site that it can change. */
 const test = base.extend<object, { siteFolder: string }>({
   siteFolder: [
     async ({}, use) => {
@@ -17,13 +17,13 @@ const test = base.extend<object, { siteFolder: string }>({
   ],
 })
 
-/** Puts the same code on the site, built later. */
+/** Replaces the site by the same code with a later build time. */
 async function release(siteFolder: string, page: Page) {
   const builtAt = await (await rootOf(page)).evaluate((root) => root.buildInfo.builtAt)
   for (const name of await readdir(siteFolder, { recursive: true })) {
     if (!name.endsWith('.js')) continue
     const code = await readFile(join(siteFolder, name), 'utf8')
-    // The build writes long numbers in their shortest form.
+    // The build writes numbers as decimal or hexadecimal, whichever is shorter.
     const next = [10, 16].reduce(
       (text, base) => text.replaceAll(builtAt.toString(base), (builtAt + 60_000).toString(base)),
       code,
@@ -32,10 +32,7 @@ async function release(siteFolder: string, page: Page) {
   }
 }
 
-test('a new release is offered in every tab and taken over by all of them', async ({
-  openAs,
-  siteFolder,
-}) => {
+test('a new release is offered in every tab and applied in all of them', async ({ openAs, siteFolder }) => {
   const page = await openAs('amelia', '/account/details')
   const other = await page.context().newPage()
   await other.goto('/patients')
@@ -46,11 +43,11 @@ test('a new release is offered in every tab and taken over by all of them', asyn
   for (const tab of [page, other]) await expect(tab.getByText('Updates Ready')).toBeVisible()
   await other.setViewportSize({ width: 390, height: 844 })
   await expect(other.getByText('Updates Ready')).toBeVisible()
-  // Nothing comes where one writes.
+  // The notice is hidden in conversations, where the user writes.
   await other.getByTestId('action:view').first().click()
   await expect(other.getByText('Updates Ready')).toBeHidden()
 
-  // What is half written goes only when its writer says so.
+  // Unsaved changes are only discarded after a question.
   const about = page.getByTestId('input:about')
   await about.fill('On leave until May')
   await page.getByTestId('action:apply').click()
@@ -64,7 +61,7 @@ test('a new release is offered in every tab and taken over by all of them', asyn
   await expect(page.getByText('Updates Ready')).toHaveCount(0)
 })
 
-test('whoever reloads has the new release, and is not offered it again', async ({ openAs, siteFolder }) => {
+test('a reload applies the new release, which is not offered again', async ({ openAs, siteFolder }) => {
   const page = await openAs('amelia', '/messages')
   const other = await page.context().newPage()
   await other.goto('/patients')
@@ -76,13 +73,14 @@ test('whoever reloads has the new release, and is not offered it again', async (
   await expect(page.getByText('Updates Ready')).toBeVisible()
   await page.reload()
   await expect(page.getByTestId('goto:messages')).toBeVisible()
-  // The page asks a while after its start, and the browser waits until the old worker is at rest.
+  // Takes a while, because the page checks some time after its start, and the browser waits until the old
+  // worker is idle.
   await expect.poll(waits, { timeout: 40_000 }).toBe(false)
   await expect(page.getByText('Updates Ready')).toHaveCount(0)
   await expect(other.getByText('Updates Ready')).toBeVisible()
 })
 
-test('a part whose scripts fail once is there a moment later', async ({ openAs }) => {
+test('a part of the app loads a moment later if its scripts fail once', async ({ openAs }) => {
   const page = await openAs('amelia', thread('ward-7b'))
   const asked = new Set<string>()
   await page.route('**/assets/*.js', (route) => {
@@ -96,7 +94,7 @@ test('a part whose scripts fail once is there a moment later', async ({ openAs }
   await expect(page.getByTestId('patients-picker')).toBeVisible()
 })
 
-test('with the files of its release gone, a page still rings and signs out, and says what it lacks', async ({
+test('a page whose release was deleted still rings and signs out, and says what cannot be loaded', async ({
   openAs,
 }) => {
   const page = await openAs('amelia', thread('tom'))
@@ -108,14 +106,14 @@ test('with the files of its release gone, a page still rings and signs out, and 
   const loseFiles = () => page.route(files, (route) => route.fulfill({ status: 404 }))
   for (const part of ['AccountMenu', 'CallWindow', 'LoginPage', 'LogoutPage', 'call-actions'])
     await page.waitForFunction(
-      // Imported, and not only loaded as a file.
+      // Waits until the script is imported and not only loaded as a file.
       (name) =>
         (performance.getEntriesByType('resource') as PerformanceResourceTiming[]).some(
           (file) => file.name.includes(`/${name}-`) && file.initiatorType !== 'fetch',
         ),
       part,
     )
-  // Each brings further files.
+  // Waits for the files that these scripts load.
   await page.waitForFunction(
     () => performance.now() - (performance.getEntriesByType('resource').at(-1)?.startTime ?? 0) > 1000,
   )

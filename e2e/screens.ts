@@ -2,7 +2,7 @@ import { uidOf } from '../sandbox/uid'
 import type { World } from '../sandbox/world'
 import { thread } from './fixtures'
 
-/** A screen, and the first name of who looks at it; nobody for those that need no session. */
+/** A screen, and the first name of the user who opens it; undefined for screens without a session. */
 export type Screen = [who: string | undefined, path: string]
 
 const under = (base: string, ...paths: string[]) => paths.map((path) => base + path)
@@ -15,14 +15,14 @@ const org = `/orgs/${uidOf('org:harbourside')}`
 const guests = 'http://localhost:6011'
 const guestChat = `${guests}/chat/${uidOf('team:respiratory')}`
 
-/** Their set-up covers whatever they open. */
+/** The area of accounts whose set-up is not finished. It covers every screen that they open. */
 export const unfinished = 'accounts that are not finished'
 
-/** Every screen, by area. Whatever is built joins here. */
+/** All screens by area. New screens have to be added here. */
 export const screens: Record<string, Screen[]> = {
   messages: [
     ...as('amelia', '/messages', ...under(ward, '', '/manage', '/files', '/image'), thread('leila')),
-    // Works nowhere yet.
+    // This user belongs to no organisation yet.
     ...as('jonas', '/messages'),
   ],
   patients: as(
@@ -93,7 +93,7 @@ export const screens: Record<string, Screen[]> = {
   ],
 }
 
-/** The address of a screen; its parameters are those of two cases of this hospital. */
+/** Gives the address of a screen. Its parameters are filled in from two cases of the test data. */
 export function addressOf({ cases }: World, path: string): string {
   const about = (start: string) => [...cases.values()].find(({ subject }) => subject.startsWith(start))!
   const one = about('Bed 12: hypercapnic failure')

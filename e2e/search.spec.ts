@@ -14,7 +14,7 @@ async function find(page: Page, text: string) {
   await page.keyboard.press('Enter')
 }
 
-test('a word finds what was said long ago, and the result leads to it', async ({ openAs, sandbox }) => {
+test('a word finds an old message, and the result opens it', async ({ openAs, sandbox }) => {
   const { teams, messages, cases } = sandbox.world
   const { team_uid } = [...teams.values()].find((team) => team.name === 'Pharmacy')!
   const { group_uid } = [...cases.values()].find((one) => one.subject === '5C bed 4: potassium 6.1')!
@@ -52,7 +52,7 @@ test('a word finds what was said long ago, and the result leads to it', async ({
   }
 })
 
-test('names are found without their accents, and everything goes by keyboard', async ({ openAs }) => {
+test('names are found without their accents, using only the keyboard', async ({ openAs }) => {
   const page = await openAs('amelia', thread('ward-7b'))
   await find(page, 'alvarez')
   await search(page).getByTestId('choose:users').click()
@@ -78,7 +78,7 @@ test('names are found without their accents, and everything goes by keyboard', a
   await expect(field(page)).toHaveValue('')
 })
 
-test('no answer is shown for another question, and no failure as “nothing found”', async ({
+test('results of an earlier search are never shown, nor a failure as “nothing found”', async ({
   openAs,
   sandbox,
 }) => {
@@ -99,7 +99,7 @@ test('no answer is shown for another question, and no failure as “nothing foun
   await expect(rows(page).first()).toContainText(/potassium/i)
 })
 
-test('a conversation that has loaded leaves the focus with who types in the search', async ({
+test('a conversation that has loaded does not take the focus from the search', async ({
   openAs,
   sandbox,
 }) => {

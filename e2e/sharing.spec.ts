@@ -14,7 +14,7 @@ async function option(page: Page, name: string) {
   await page.getByTestId(`action:${name}`).click()
 }
 
-/** As from another program, wherever the focus is. */
+/** Pastes a file as if it was copied in another program, wherever the focus is. */
 const paste = (page: Page, name: string, type: string) =>
   page.evaluate(
     ({ bytes, name, type }) => {
@@ -26,7 +26,7 @@ const paste = (page: Page, name: string, type: string) =>
     { bytes: [...sample(name)], name, type },
   )
 
-/** A microphone that hears one tone. */
+/** Replaces the microphone by a constant tone. */
 const hum = (page: Page) =>
   page.evaluate(() => {
     navigator.mediaDevices.getUserMedia = async () => {
@@ -39,13 +39,13 @@ const hum = (page: Page) =>
     }
   })
 
-test('a picture, a document and a voice note reach the others as they were', async ({ openAs, sandbox }) => {
+test('a picture, a document and a voice note reach other users unchanged', async ({ openAs, sandbox }) => {
   const amelia = await openAs('amelia', thread('ward-7b'))
   const tom = await openAs('tom', thread('ward-7b'))
   const shared = () => sandbox.world.messages.get(uidOf('group:ward-7b'))!.at(-1)!.body.attachedMedia!
   const content = (index: number) => sandbox.world.media.get(`media/${shared()[index]!.file_uid}`)!.bytes
 
-  // What takes files comes after the messages.
+  // Waits for the drop zone, which loads after the messages.
   await expect(amelia.getByTestId('input:drop-zone')).toBeAttached()
   await paste(amelia, film, 'image/jpeg')
   const dialog = amelia.getByTestId('file-upload')
@@ -68,7 +68,7 @@ test('a picture, a document and a voice note reach the others as they were', asy
   const recorder = amelia.getByTestId('record-audio')
   await recorder.getByTestId('action:record').click()
   await expect(recorder).toContainText('00:01')
-  // Whatever is being said is finished first.
+  // Uploading first ends the recording.
   await recorder.getByTestId('action:upload').click()
   await expect(recorder).toHaveCount(0)
   await expect(newest(tom)).toContainText('Uploaded 1 file')
@@ -80,7 +80,7 @@ test('a picture, a document and a voice note reach the others as they were', asy
   expect(seconds).toBeGreaterThan(0.9)
 })
 
-test('an upload that is left behind ends, and says so', async ({ openAs, sandbox }) => {
+test('an upload is cancelled when the user leaves, and this is reported', async ({ openAs, sandbox }) => {
   const page = await openAs('amelia', thread('ward-7b'))
   const counts = () =>
     ['ward-7b', 'leila'].map((name) => sandbox.world.messages.get(uidOf(`group:${name}`))!.length)
@@ -113,7 +113,7 @@ test('an upload that is left behind ends, and says so', async ({ openAs, sandbox
   expect(counts()).toEqual(before)
 })
 
-test('what somebody sends never opens as a page of the client, nor takes a session elsewhere', async ({
+test('a sent file never runs as a page of the app, and never receives the session', async ({
   openAs,
   sandbox,
 }) => {

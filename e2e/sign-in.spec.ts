@@ -36,7 +36,7 @@ test('signs in by keyboard, sends the password only to the sign-in, and is still
 
   await expect(field(page, 'Password')).toBeFocused()
   await expect(page.getByText('Enter password to login')).toBeVisible()
-  // It is still held, and sends no empty password.
+  // Enter is still held down, and must not submit the empty password.
   await page.keyboard.down('Enter')
   await page.keyboard.up('Enter')
   await expect(page.getByText('Please fix errors')).toHaveCount(0)
@@ -51,7 +51,10 @@ test('signs in by keyboard, sends the password only to the sign-in, and is still
   await expect(page).toHaveURL('/messages')
 })
 
-test('a wrong password and a server that is away keep the person on the step', async ({ page, sandbox }) => {
+test('after a wrong password or a failed request the user stays on the same step', async ({
+  page,
+  sandbox,
+}) => {
   await page.goto('/')
   await enter(page, 'tom', 'wrong')
   await expect(page.getByRole('alert').filter({ hasText: 'password is wrong' })).toBeVisible()
@@ -70,7 +73,9 @@ test('a wrong password and a server that is away keep the person on the step', a
   await expect(page).toHaveURL('/messages')
 })
 
-test('a slow answer loses no letter of the password, and takes no second submit', async ({ page }) => {
+test('while an answer is slow, typed letters are kept and the form is not submitted twice', async ({
+  page,
+}) => {
   await page.goto('/')
   const calls: string[] = []
   await page.route('**/api/login*', async (route) => {
@@ -96,7 +101,7 @@ test('asks for the code of the second factor', async ({ page }) => {
   const code = field(page, 'Authentication code')
   await expect(code).toBeFocused()
   await expectAccessible(page)
-  // The first complete code goes by itself, the next by the button.
+  // The first complete code is submitted automatically, later ones by the button.
   await code.pressSequentially('654321')
   await expect(page.getByText('This code is not valid.')).toBeVisible()
   await expect(page.getByTestId('action:submit')).toBeDisabled()
@@ -112,7 +117,7 @@ test('opens the page that was asked for after signing in', async ({ page }) => {
   await expect(page).toHaveURL('/account/settings')
 })
 
-test('comes back from the provider of single sign-on', async ({ page }) => {
+test('signs in with single sign-on', async ({ page }) => {
   await page.goto('/#email=olivia%40zozi.example')
   await submit(page)
   await expect(page).toHaveURL('/messages')
@@ -133,9 +138,12 @@ test('signing out ends the session on the server and in every tab', async ({ ope
   expect(mine.at(-1)?.ended).toBe(true)
 })
 
-/** The stored session has no name; that comes with the profile. */
+/**
+ * Expects that this user is signed in. The name shows that the profile has loaded, because the stored session
+ * has none.
+ */
 const expectUser = (page: Page, name: string) =>
-  // Whoever comes after somebody else gets a new page, which may be on its way.
+  // Retries, because the page reloads after a change of user.
   expect(async () =>
     expect(await (await rootOf(page)).evaluate(({ userObj }) => userObj.first_name)).toBe(name),
   ).toPass()
@@ -143,7 +151,7 @@ const expectUser = (page: Page, name: string) =>
 const hasSession = ({ world }: Sandbox, firstName: string) =>
   [...world.sessions.values()].some(({ user_uid, ended }) => user_uid === personUid(firstName) && !ended)
 
-test('all tabs of a browser have one user, whoever signs in or is signed out by the server', async ({
+test('all tabs of a browser have the same user, also after the server has ended the session', async ({
   page,
   sandbox,
 }) => {
@@ -156,7 +164,7 @@ test('all tabs of a browser have one user, whoever signs in or is signed out by 
   await expect(page.getByText('Please login')).toBeVisible()
   for (const tab of [page, other]) {
     await expect(field(tab, 'Email Address')).toBeVisible()
-    // Whoever was writing a message goes on.
+    // Keys of a user who was writing a message do not end up in the form.
     await tab.keyboard.type('in bed 4')
     await expect(field(tab, 'Email Address')).toHaveValue('')
   }
@@ -166,7 +174,7 @@ test('all tabs of a browser have one user, whoever signs in or is signed out by 
   for (const tab of [page, other]) await expectUser(tab, 'Tom')
 })
 
-test('whoever is signed in is asked before a provider’s answer signs somebody else in', async ({
+test('a user who is signed in is asked before single sign-on signs another user in', async ({
   openAs,
   sandbox,
 }) => {
@@ -190,14 +198,14 @@ test('whoever is signed in is asked before a provider’s answer signs somebody 
   expect(hasSession(sandbox, 'Amelia')).toBe(false)
 })
 
-test('a session that is over counts as none: the link opens for whoever signs in', async ({
+test('after a session has expired, a link opens for the next user who signs in', async ({
   openAs,
   sandbox,
 }) => {
   const page = await openAs('amelia')
   const endAll = () => sandbox.world.endSessions([...sandbox.world.sessions.keys()])
   const reopen = async (path: string) => {
-    // The page may not hear of the end, as if it had been closed.
+    // Leaves the page first, so that it does not notice the end of the session.
     await page.goto('about:blank')
     endAll()
     await page.goto(path)
@@ -210,15 +218,15 @@ test('a session that is over counts as none: the link opens for whoever signs in
   await reopen(providerReturn('', personUid('Olivia')))
   await expectUser(page, 'Olivia')
   await expect(page).toHaveURL('/messages')
-  // Nor does going back send the answer again.
+  // Going back does not send the provider's answer again.
   await page.goBack()
   expect(page.url()).not.toContain('code=')
 })
 
-/** Whose notifications the service worker shows. */
+/** Gives the uid of the user whose notifications the service worker shows. */
 const notifiedUser = (page: Page) =>
   page.evaluate(async () => {
-    // Opening a database that is not there would make an empty one.
+    // Checks first, because opening a missing database would create an empty one.
     if (!(await indexedDB.databases()).some(({ name }) => name === 'SWDB')) return undefined
     return new Promise((resolve) => {
       const opened = indexedDB.open('SWDB')
@@ -230,7 +238,7 @@ const notifiedUser = (page: Page) =>
     })
   })
 
-test('signing out leaves no caller on the screen and no notifications for the next user', async ({
+test('after signing out, no incoming call stays on the screen and no notifications reach the next user', async ({
   openAs,
   sandbox,
 }) => {
@@ -249,7 +257,7 @@ test('signing out leaves no caller on the screen and no notifications for the ne
   await expect.poll(() => notifiedUser(page), { timeout: 4000 }).toBe(null)
 })
 
-test('whoever signs out leaves none of their texts in memory or in the browser', async ({
+test('signing out removes the user’s texts from memory and from the browser', async ({
   openAs,
   sandbox: { world },
 }) => {
@@ -274,7 +282,7 @@ test('whoever signs out leaves none of their texts in memory or in the browser',
 const isConnected = (page: Page) =>
   expect.poll(async () => (await rootOf(page)).evaluate((root) => root.wsConnected)).toBe(true)
 
-test('signs out in every tab while the server is away, also in browsers without shared workers', async ({
+test('signs out in every tab while the server is down, also in browsers without shared workers', async ({
   openAs,
   sandbox,
 }) => {

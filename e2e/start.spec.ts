@@ -12,7 +12,7 @@ const answer = (page: Page) =>
 
 const question = 'Zozi has failed to load, retry?'
 
-test('a page whose code does not arrive cleans up and comes back', async ({ page }) => {
+test('a page whose code does not load clears its data and starts again', async ({ page }) => {
   await page.clock.install()
   await page.route('**/assets/main-*.js', (route) => route.abort())
   await page.goto('/')
@@ -44,8 +44,9 @@ test('a start that fails is reported and can be tried again', async ({ page }) =
   await expect(page.getByRole('heading', { name: 'Cleaning up' })).toBeVisible()
 })
 
-test('a first screen comes although a script that it needs was lost', async ({ page }) => {
-  // Whoever waits for a script that is being fetched fails with it, and the browser does not fetch it again.
+test('the first screen appears although one of its scripts failed to load', async ({ page }) => {
+  // Fails late, because parts that wait for the same request fail with it, and the browser does not repeat
+  // it.
   const lose = async (route: Route) => {
     await page.waitForTimeout(300)
     await route.fulfill({ status: 503 })
@@ -55,13 +56,13 @@ test('a first screen comes although a script that it needs was lost', async ({ p
   await expect(page.getByRole('textbox', { name: 'Email Address' })).toBeVisible()
 })
 
-test('the first conversation needs few files, however many screens there are', async ({ openAs }) => {
+test('the first conversation needs few files', async ({ openAs }) => {
   const page = await openAs('amelia', thread('ward-7b'))
   await expect(page.getByTestId('thread').locator('.msg-item').first()).toBeVisible()
   const files = await page.evaluate(() => {
     const loaded = performance.getEntriesByType('resource') as PerformanceResourceTiming[]
     const begin = loaded.find(({ name }) => name.includes('/main-'))!.responseEnd
-    // What the page asks for two seconds later is for other things.
+    // Leaves out later files, which the page loads in advance for other screens.
     return loaded
       .filter(({ startTime }) => startTime < begin + 1900)
       .map(({ name }) => new URL(name).pathname)
@@ -70,13 +71,13 @@ test('the first conversation needs few files, however many screens there are', a
   expect(files.filter((name) => name.endsWith('.css')).length).toBeLessThanOrEqual(4)
 })
 
-test('a page connects while its code is on its way, once, and as nobody else', async ({
+test('a page connects once while its code is still loading, and only as its own user', async ({
   openAs,
   sandbox,
 }) => {
   const connected: string[] = []
   sandbox.onRequest = (name, _, { uid }) => name === '_auth' && connected.push(uid)
-  /** Gives the function that lets the code arrive. */
+  /** Opens a page whose code does not arrive before `load` is called. */
   const open = async (name: string, path: string) => {
     connected.length = 0
     const page = await openAs(name, 'about:blank')
@@ -97,7 +98,7 @@ test('a page connects while its code is on its way, once, and as nobody else', a
   const second = await amelia.page.context().newPage()
   await second.goto(thread('ward-7b'))
   await expect(second.getByTestId('thread').locator('.msg-item').first()).toBeVisible()
-  // A line may break and open anew, but nobody has two.
+  // Retries, because a connection can be replaced, but there must never be two for long.
   await expect.poll(() => sandbox.connections).toBe(1)
 
   const one = [...sandbox.world.cases.values()].find(({ guest_uid }) => guest_uid === personUid('neil'))!
@@ -107,7 +108,7 @@ test('a page connects while its code is on its way, once, and as nobody else', a
   await expect(guest.page.locator('.msg-item').first()).toBeVisible()
   await expect.poll(() => sandbox.connections).toBe(2)
 
-  // Somebody else may be signed in in a moment.
+  // These addresses can sign in another user, so the page does not connect early.
   const ways = ['/external-login?user_uid=x&token=y', '/?oidc=x&code=y']
   for (const path of ways) await open('tom', path)
   await amelia.page.waitForTimeout(1500)

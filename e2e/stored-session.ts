@@ -4,18 +4,18 @@ import { persist } from '../src/core/persist'
 
 type Entry = Record<'name' | 'value', string>
 
-/** A storage that only collects what is written to it. */
+/** A storage that only collects the written entries. */
 const storageOf = (entries: Entry[]) =>
   ({ setItem: (name: string, value: string) => void entries.push({ name, value }) }) as Storage
 
-/** The label of the testers' panel hides for good: it would cover what journeys press. */
+/** Hides the label of the testers' panel, because it would cover buttons that the tests press. */
 function hideHostLabel() {
   const localStorage: Entry[] = []
   persist.setItem('qe:hideUntil', Date.parse('2100-01-01'), { localStorage: storageOf(localStorage) })
   return localStorage
 }
 
-/** What the browser of somebody has stored who comes for the first time. */
+/** Gives the stored data of a browser that opens the app for the first time. */
 export const newcomerStorage = () => ({
   cookies: [],
   origins: ['http://localhost:6001', 'http://localhost:6011'].map((origin) => ({
@@ -24,7 +24,7 @@ export const newcomerStorage = () => ({
   })),
 })
 
-/** What the browser of somebody who signed in earlier has stored. */
+/** Gives the stored data of a browser in which this user has signed in. */
 export function storedSession(world: World, user_uid: string) {
   const localStorage = hideHostLabel()
   const { approved, validated, registrationStatus, user_attr } = profileOf(world, user_uid)

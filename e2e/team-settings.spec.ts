@@ -14,7 +14,7 @@ async function addCategory(page: Page, name: string) {
   await page.getByTestId('input:category').and(page.locator(':focus')).fill(name)
 }
 
-test('two admins change the same lists and nothing is lost', async ({ openAs, sandbox }) => {
+test('two admins change the same lists, and no change is lost', async ({ openAs, sandbox }) => {
   const team = sandbox.world.teams.get(team_uid)!
   const categories = () =>
     team.case_categories.filter(({ deleted }) => !deleted).map(({ category }) => category)
@@ -49,7 +49,7 @@ test('two admins change the same lists and nothing is lost', async ({ openAs, sa
   await expect(amelia.getByTestId('select:category-preview')).toContainText('Spirometry')
 })
 
-test('what one admin writes no other switches off; whoever no longer runs the team hears what became of it', async ({
+test('the text of one admin is not switched off by another, and a former admin is told about unsaved changes', async ({
   openAs,
   sandbox,
 }) => {
@@ -71,7 +71,7 @@ test('what one admin writes no other switches off; whoever no longer runs the te
     allow_patient_cases: true,
   })
 
-  // A new category is corrected, and does not stand there twice.
+  // Renaming a new category does not add it twice.
   for (const name of ['Sleep', 'Sleep study']) {
     await amelia.getByTestId('action:manage-categories').click()
     if (name === 'Sleep') {
@@ -94,7 +94,7 @@ test('what one admin writes no other switches off; whoever no longer runs the te
   await expect(tom.getByText('Your changes were not saved')).toBeVisible()
 })
 
-test('a refused save keeps everything, and leaving asks', async ({ openAs, sandbox }) => {
+test('a refused save keeps all changes, and leaving the page asks', async ({ openAs, sandbox }) => {
   const page = await openAs('amelia', settings)
   const name = page.getByTestId('input:name')
   await expect(name).toHaveValue('Respiratory')
@@ -123,7 +123,7 @@ test('a refused save keeps everything, and leaving asks', async ({ openAs, sandb
   expect(sandbox.world.teams.get(team_uid)?.name).toBe('Chest')
 })
 
-test('whoever does not run the team never sees its settings, however late it is known', async ({
+test('members who are not admins never see the settings, even if their role loads late', async ({
   openAs,
   sandbox,
 }) => {
@@ -142,7 +142,7 @@ test('whoever does not run the team never sees its settings, however late it is 
   expect(await forms.evaluate((seen) => seen.length)).toBe(0)
 })
 
-test('a report reads as a table, whatever guests call themselves', async ({ openAs, sandbox }) => {
+test('a report is a valid table, whatever the subjects of guests contain', async ({ openAs, sandbox }) => {
   const guestCase = [...sandbox.world.cases.values()].find(
     (one) => one.team_uid === team_uid && one.case_type === 'GUEST_INBOUND',
   )!
@@ -168,7 +168,7 @@ test('a report reads as a table, whatever guests call themselves', async ({ open
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true })
 
-  test('a team is begun, kept as a draft and made', async ({ openAs, sandbox }) => {
+  test('a new team is kept as a draft and then created', async ({ openAs, sandbox }) => {
     const page = await openAs('amelia', '/teams/new')
     await page.getByTestId('input:name').fill('Night Respiratory')
     await page.waitForTimeout(700)

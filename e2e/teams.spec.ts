@@ -3,7 +3,7 @@ import { answerPrompt, expect, test, thread } from './fixtures'
 
 const ward = thread('ward-7b')
 
-test('a link leads to a team; one asks to join, another is invited', async ({ openAs }) => {
+test('a link opens a team, which one user asks to join and another is invited to', async ({ openAs }) => {
   const amelia = await openAs('amelia', ward)
   const mei = await openAs('mei', ward)
   const samir = await openAs('samir', ward)
@@ -30,7 +30,10 @@ test('a link leads to a team; one asks to join, another is invited', async ({ op
   await expect(samir.getByTestId('item-team|ICU Outreach')).toBeVisible()
 })
 
-test('whoever accepts an invitation or is let in takes part at once', async ({ openAs, sandbox }) => {
+test('a user who accepts an invitation or whose request is accepted can take part at once', async ({
+  openAs,
+  sandbox,
+}) => {
   const team = `/teams/${uidOf('team:icu-outreach')}`
   const amelia = await openAs('amelia', `${team}/people`)
   const invited = await openAs('lachlan', team)
@@ -50,7 +53,7 @@ test('whoever accepts an invitation or is let in takes part at once', async ({ o
   await asking.getByTestId('action:tab(powerlist)').click()
   await expect(asking.getByTestId('team-thread')).toContainText('Hello from theatre')
 
-  // Colleagues join this one by themselves, and choose at once what they hear of it.
+  // Colleagues can join this team without a request, and choose their notifications at once.
   const colleague = await openAs('hana', `/teams/${uidOf('team:respiratory')}`)
   await colleague.getByTestId('action:join-team').click()
   await colleague.getByRole('button', { name: 'Options' }).click()
@@ -58,7 +61,7 @@ test('whoever accepts an invitation or is let in takes part at once', async ({ o
   await expect(colleague.getByLabel('Team cases: notification level')).toBeVisible()
 })
 
-test('whoever writes elsewhere by the time a team is made or left stays there', async ({
+test('a user who writes elsewhere stays there when a team has been created or left', async ({
   openAs,
   sandbox,
 }) => {
@@ -82,7 +85,7 @@ test('whoever writes elsewhere by the time a team is made or left stays there', 
   const made = page.getByTestId('item-team|Night Respiratory')
   await expect(made).toBeVisible()
 
-  // What was made leaves no draft behind.
+  // The draft is deleted once the team is created.
   await page.goto('/teams/new')
   await expect(page.getByTestId('input:name')).toHaveValue('')
 

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { persist } from '../src/core/persist'
 
-/** Every text in the page's memory. */
+/** Gives all texts in the page's memory. */
 async function memoryOf(page: Page): Promise<string> {
   const session = await page.context().newCDPSession(page)
   const chunks: string[] = []
@@ -11,7 +11,10 @@ async function memoryOf(page: Page): Promise<string> {
   return chunks.join('')
 }
 
-/** What the browser has stored and shows for the client, scrambled entries in clear text, too. */
+/**
+ * Gives the data that the browser stores for the app and the texts that it shows. Obfuscated entries are
+ * decoded.
+ */
 async function storesOf(page: Page): Promise<string> {
   const { entries, others } = await page.evaluate(async () => {
     const answerTo = <T>(request: IDBRequest<T>) =>
@@ -33,7 +36,7 @@ async function storesOf(page: Page): Promise<string> {
   return JSON.stringify([entries, entries.map(([, entry]) => deobfuscate(entry, secret)), others])
 }
 
-/** Which of the texts the page or its browser still holds. */
+/** Gives the texts that the page or its browser still holds. */
 export async function heldBy(page: Page, texts: string[]): Promise<string[]> {
   const held = [await memoryOf(page), await storesOf(page)]
   return texts.filter((text) => held.some((place) => place.includes(text)))

@@ -4,12 +4,12 @@ import { personUid } from '../sandbox/account/people'
 import type { Sandbox } from '../sandbox/server'
 import { expect, rootOf, test } from './fixtures'
 
-/** The name of a field that must be filled in ends with an asterisk. */
+/** Finds a field by name. The names of required fields end with an asterisk. */
 const field = (page: Page, name: string) =>
   page.getByRole('textbox', { name: new RegExp(`^${name}( \\*)?$`) })
 const submit = (page: Page) => page.getByTestId('action:submit').click()
 
-/** The code of the latest mail for this purpose. */
+/** Gives the code of the latest mail for this purpose. */
 const mailed = ({ world }: Sandbox, purpose: string) =>
   [...world.mailedCodes].findLast(([, code]) => code.purpose === purpose)?.[0]
 
@@ -20,7 +20,10 @@ async function signIn(page: Page, email: string, secret = password) {
   await submit(page)
 }
 
-test('whoever forgot the password sets a new one and signs in with it', async ({ page, sandbox }) => {
+test('a user who has forgotten the password sets a new one and signs in with it', async ({
+  page,
+  sandbox,
+}) => {
   await page.goto('/')
   await field(page, 'Email Address').fill('tom@zozi.example')
   await submit(page)
@@ -35,7 +38,7 @@ test('whoever forgot the password sets a new one and signs in with it', async ({
   await expect(page.getByText('must be the same as New Password')).toBeVisible()
   await field(page, 'Confirm Password').fill('ward seven')
 
-  // A window of another width draws the page anew.
+  // A phone-sized window replaces the whole layout.
   await page.setViewportSize({ width: 500, height: 800 })
   await expect(page.locator('.layout__mobile')).toBeVisible()
   await expect(field(page, 'Confirm Password')).toHaveValue('ward seven')
@@ -47,7 +50,7 @@ test('whoever forgot the password sets a new one and signs in with it', async ({
   await expect(page).toHaveURL('/messages')
 })
 
-test('confirms an address once, and signs out whoever else is here', async ({ openAs, sandbox }) => {
+test('a link confirms an email address once, and signs out any other user', async ({ openAs, sandbox }) => {
   const page = await openAs('anh')
   await expect.poll(() => sandbox.world.accounts.get(personUid('anh'))?.own.validated).toBe(false)
   await sandbox.faults.act({ as: personUid('anh'), requests: [['resend-email-confirmation']] })
@@ -69,14 +72,14 @@ async function chooseAmerica(page: Page) {
   await expect(page.getByRole('button', { name: 'Region: United States' })).toBeVisible()
 }
 
-test('people of another region choose it and sign in there', async ({ page }) => {
+test('users of another region choose it and sign in there', async ({ page }) => {
   await page.goto('/')
   await chooseAmerica(page)
   await signIn(page, 'dana@zozi.example')
   await expect(page).toHaveURL('/messages')
 })
 
-test('all tabs find the server that knows the session, whichever region they have chosen', async ({
+test('all tabs connect to the region of the session, whichever region was chosen in them', async ({
   page,
 }) => {
   const other = await page.context().newPage()
@@ -90,7 +93,7 @@ test('all tabs find the server that knows the session, whichever region they hav
   await isConnected(page)
 })
 
-test('a link that no longer upgrades a guest says so', async ({ page }) => {
+test('an expired link that upgrades a guest says so', async ({ page }) => {
   await page.goto('/register/unknown')
   await expect(page.getByRole('heading', { name: 'Invalid Link' })).toBeVisible()
   await page.getByRole('link', { name: 'Continue to Zozi' }).click()
@@ -113,7 +116,7 @@ test('a newcomer registers, confirms the address, joins an organisation and writ
   await field(page, 'Password').fill('too short')
   await page.getByText('I agree').click()
 
-  // A window of another width draws the page anew.
+  // A phone-sized window replaces the whole layout.
   await page.setViewportSize({ width: 500, height: 800 })
   await expect(page.locator('.layout__mobile')).toBeVisible()
   await expect(field(page, 'Last Name')).toHaveValue('Lind')
@@ -125,7 +128,7 @@ test('a newcomer registers, confirms the address, joins an organisation and writ
 
   await expect(wizard(page)).toContainText('nora.lind@harbourside.example')
   await page.keyboard.press('Escape')
-  // The link opens in a tab of its own; the set-up goes on by itself.
+  // The link opens in another tab, and the set-up continues by itself.
   const mail = await page.context().newPage()
   await mail.goto(`/confirm-email/${mailed(sandbox, 'confirm')}`)
   await expect(mail.getByText('Your email address is confirmed.')).toBeVisible()
@@ -140,7 +143,7 @@ test('a newcomer registers, confirms the address, joins an organisation and writ
   await wizard(page)
     .getByRole('button', { name: /^Harbourside/ })
     .click()
-  // The request arrives, the answer does not.
+  // The server receives the request, but its answer is lost.
   sandbox.faults.rule({ name: 'org-change-level', lose: 'reply', times: 1 })
   await page.getByTestId('action:join').click()
   await expect(wizard(page)).toHaveCount(0)
@@ -161,7 +164,7 @@ async function register(page: Page, email?: string) {
   await submit(page)
 }
 
-test('an organisation’s own link leads into that organisation, also after another address was given', async ({
+test('the link of an organisation leads to that organisation, also with another email address', async ({
   page,
   sandbox,
 }) => {
@@ -191,7 +194,7 @@ test('an organisation’s own link leads into that organisation, also after anot
   await expect(page.getByRole('button', { name: 'Cancel Join' })).toBeVisible()
 })
 
-test('a guest becomes a member with the address that is known, and stays the same person', async ({
+test('a guest registers with their known email address and keeps their account', async ({
   page,
   sandbox,
 }) => {
@@ -205,7 +208,7 @@ test('a guest becomes a member with the address that is known, and stays the sam
   expect(await (await rootOf(page)).evaluate(({ userObj }) => userObj.user_uid)).toBe(uid)
 })
 
-test('an organisation that refuses says so, and whoever works elsewhere can close the set-up', async ({
+test('the refusal of an organisation is shown, and a user who has another one can close the set-up', async ({
   openAs,
   sandbox,
 }) => {
@@ -216,7 +219,7 @@ test('an organisation that refuses says so, and whoever works elsewhere can clos
   sandbox.faults.rule({ name: 'update-profile', error: 'Not today.', times: 1 })
   await submit(page)
   await expect(page.getByText('Not today.')).toBeVisible()
-  // The news of the account arrive, the answer does not.
+  // The update of the account arrives, but the answer is lost.
   sandbox.faults.rule({ name: 'update-profile', lose: 'reply', times: 1 })
   await submit(page)
   await expect(wizard(page)).toHaveCount(0)
@@ -241,7 +244,10 @@ test('an organisation that refuses says so, and whoever works elsewhere can clos
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 } })
 
-  test('creates an organisation with its first teams, none of them twice', async ({ openAs, sandbox }) => {
+  test('creates an organisation with its first teams, and none of them twice', async ({
+    openAs,
+    sandbox,
+  }) => {
     const page = await openAs('amelia', '/messages')
     const root = await rootOf(page)
     await root.evaluate((store) => store.trigger('awiz-open', { slideName: 'ChooseOrg' }))

@@ -23,7 +23,7 @@ const claim = (sandbox: Sandbox, who: string, team_uid: string, ids: number[]) =
     requests: ids.map((case_id) => ['team-claim-case', { team_uid, case_id }]),
   })
 
-/** Four hundred open cases that nobody has claimed, in a work list. */
+/** Fills the work list of a team with four hundred open, unclaimed cases. */
 function fillWorkList({ world }: Sandbox) {
   world.teams.get(respiratory)!.powerlist_enabled = true
   const cases = [...world.cases.values()].filter((one) => one.team_uid === respiratory)
@@ -32,7 +32,7 @@ function fillWorkList({ world }: Sandbox) {
   return cases
 }
 
-test('a case that a colleague claims is unclaimed no more, also when the news was lost', async ({
+test('a case that a colleague has claimed leaves the unclaimed ones, also if the update was lost', async ({
   openAs,
   sandbox,
 }) => {
@@ -41,7 +41,7 @@ test('a case that a colleague claims is unclaimed no more, also when the news wa
   await choose(page, 'Unclaimed')
   const [first, , , , , , , , far] = cases
   await expect(row(page, first!.subject!)).toContainText('Unclaimed')
-  // Whoever is about to press it must not open the next one.
+  // The next row ignores presses at first, because they were meant for the one that has disappeared.
   const isNextHeld = await watchMove(page.getByTestId('work-list').locator('tbody'))
   await claim(sandbox, 'mei', respiratory, [first!.case_id])
   await expect(row(page, first!.subject!)).toHaveCount(0)
@@ -53,7 +53,7 @@ test('a case that a colleague claims is unclaimed no more, also when the news wa
   await expect(row(page, far!.subject!)).toHaveCount(0)
 })
 
-test('whoever scrolls to the end has met every case, while others claim some', async ({
+test('scrolling to the end shows every case, although colleagues claim some meanwhile', async ({
   openAs,
   sandbox,
 }) => {
@@ -82,7 +82,7 @@ test('whoever scrolls to the end has met every case, while others claim some', a
   expect(met.size).toBeGreaterThan(350)
 })
 
-test('columns are hidden, moved and sorted for each team, and kept', async ({ openAs, sandbox }) => {
+test('columns are hidden, moved and sorted for each team, and stay so', async ({ openAs, sandbox }) => {
   sandbox.world.teams.get(respiratory)!.powerlist_enabled = true
   const page = await openAs('amelia', chat(icu))
   await expect(headings(page)).toHaveText(
@@ -118,12 +118,12 @@ test('columns are hidden, moved and sorted for each team, and kept', async ({ op
   await expect(headings(page)).toHaveCount(11)
 })
 
-test('a case opens beside the list, and a failed list says so', async ({ openAs, sandbox }) => {
+test('a case opens beside the list, and a list that fails to load says so', async ({ openAs, sandbox }) => {
   const page = await openAs('amelia', chat(icu))
   await row(page, 'Birth centre: 1.4 L loss, lactate 3.1').click()
   await expect(page.getByTestId('team-case-thread')).toContainText('Birth centre')
   await expect(row(page, 'Birth centre: 1.4 L loss, lactate 3.1')).toHaveClass(/is-active/)
-  // Files that are dropped on the case must not be offered to the team's chat.
+  // The team's chat is removed, because it would also accept files that are dropped on the case.
   await expect(page.getByTestId('team-thread')).toHaveCount(0)
   await page.getByTestId('action:tab(powerlist)').click()
   await expect(page.getByTestId('team-thread')).toBeVisible()
@@ -136,7 +136,7 @@ test('a case opens beside the list, and a failed list says so', async ({ openAs,
   await expect(page.getByText('No Cases Found')).toBeVisible()
 })
 
-test('a team talks, and its logs can be put away', async ({ openAs, sandbox }) => {
+test('a team writes messages, and its logs can be hidden', async ({ openAs, sandbox }) => {
   const page = await openAs('amelia', chat(respiratory))
   const mei = await openAs('mei', chat(respiratory))
   const field = mei.getByTestId('team-thread').getByRole('textbox')
@@ -155,7 +155,7 @@ test('a team talks, and its logs can be put away', async ({ openAs, sandbox }) =
   await expect(log).toHaveCount(0)
   await expect(thread).toContainText('Bed 7 is ready')
 
-  // The newest entry is one that the page does not show.
+  // The newest entry is a log that the page hides.
   let isBack = false
   sandbox.onRequest = (name, _, { uid }) =>
     (isBack ||= name === 'team-message-history' && uid === personUid('amelia'))
@@ -172,7 +172,7 @@ test('a team talks, and its logs can be put away', async ({ openAs, sandbox }) =
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true })
 
-  test('a team is found, and its cases are a tab', async ({ openAs }) => {
+  test('a team is found, and its cases are in a tab', async ({ openAs }) => {
     const page = await openAs('amelia', '/teams')
     await page.getByPlaceholder('Filter Teams').fill('respi')
     await page.getByTestId('team-list-item|Respiratory').click()
@@ -185,7 +185,10 @@ test.describe('on a phone', () => {
   })
 })
 
-test('whoever presses a case twice stays in it, though the list moves', async ({ openAs, sandbox }) => {
+test('a second press on a case opens no other one, although the list has moved', async ({
+  openAs,
+  sandbox,
+}) => {
   fillWorkList(sandbox)
   const page = await openAs('amelia', chat(respiratory))
   const pressed = rows(page).nth(6)
