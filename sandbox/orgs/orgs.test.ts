@@ -11,8 +11,15 @@ it.each<[string, string, string, string, OrgLevel, boolean]>([
   ['its last admin stays', 'yuki', 'yuki', imaging, 'MEMBER', false],
   ['its default admin stays', 'amelia', 'esther', org_uid, 'REMOVED', false],
   ['an admin takes a member out', 'amelia', 'tom', org_uid, 'REMOVED', true],
-  ['members change nobody', 'tom', 'priya', org_uid, 'REMOVED', false],
-  ['nobody is added before it is approved', 'imogen', 'ada', uidOf('org:hillside'), 'PENDING_INVITE', false],
+  ['members cannot remove each other', 'tom', 'priya', org_uid, 'REMOVED', false],
+  [
+    'no user is invited before it is approved',
+    'imogen',
+    'ada',
+    uidOf('org:hillside'),
+    'PENDING_INVITE',
+    false,
+  ],
 ])('%s', (_, asker, person, uid, level, isDone) => {
   const { ask } = testHospital()
   const change = { org_uids: [uid], user_uids: [personUid(person)], level }

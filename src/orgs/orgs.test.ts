@@ -69,10 +69,10 @@ test.each<[string, OrgMember[], Partial<OrgRecord>, string[]]>([
     { isFollower: true },
     ['edit-position', 'unfollow-org', 'leave-org'],
   ],
-  ['somebody invited', me('PENDING_INVITE'), {}, ['decline-invite', 'accept-invite']],
-  ['somebody who has asked to join', me('PENDING_REQUEST'), {}, ['follow-org', 'cancel-join']],
+  ['an invited user', me('PENDING_INVITE'), {}, ['decline-invite', 'accept-invite']],
+  ['a user who has asked to join', me('PENDING_REQUEST'), {}, ['follow-org', 'cancel-join']],
   ['a stranger', others, {}, ['follow-org', 'join-org']],
-  ['somebody who has left', me('REMOVED'), {}, ['follow-org', 'join-org']],
+  ['a user who has left', me('REMOVED'), {}, ['follow-org', 'join-org']],
   ['a stranger, by invitation only', others, { invite_only: true }, ['follow-org']],
   [
     'a stranger with an approved address, by invitation only',

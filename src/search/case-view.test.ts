@@ -34,8 +34,8 @@ it.each([
   ['one team', {}, ['pharmacy:1', 'ward:3'], 'Unclaimed', 'W0003: ward', '/teams/ward/case/3'],
   ['closed', { state: 'CLOSED' }, ['ward:3'], 'Closed', 'W0003: ward', '/teams/ward/case/3'],
   ['two teams', {}, ['icu:1', 'ward:3'], 'Unclaimed', 'icu', undefined],
-  ['nobody', {}, ['pharmacy:1'], 'Unclaimed', 'pharmacy', undefined],
-])('shows a case to its %s', (_, record, keys, text, place, path) => {
+  ['user without access', {}, ['pharmacy:1'], 'Unclaimed', 'pharmacy', undefined],
+])('shows a case in the results (%s)', (_, record, keys, text, place, path) => {
   const view = viewCase(root(record), keys)
   expect([view.status.text, view.place, view.path]).toEqual([text, place, path])
   expect(view.status.priority).toBe(['Pending', 'Unclaimed'].includes(text) ? 'URGENT' : null)

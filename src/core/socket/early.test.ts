@@ -98,7 +98,7 @@ it('keeps a connection that was lost and has reopened before the page connects',
 it.each<[what: string, happen: () => unknown, isConnected: boolean]>([
   ['a server that does not say how it is', () => {}, true],
   ['a maintenance, which would sign everybody out', () => answer('maintenance'), false],
-  ['somebody who signs out in another tab', () => (store(), setTimeout(answer, 100, 'OK')), false],
+  ['a sign-out in another tab', () => (store(), setTimeout(answer, 100, 'OK')), false],
 ])('meets %s', async (_, happen, isConnected) => {
   await connectEarly()
   server.socket.open()

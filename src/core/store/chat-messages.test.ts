@@ -186,7 +186,7 @@ describe('sending', () => {
   })
 
   it.each([
-    ['arrived, but nobody heard of it', true],
+    ['arrived, but was not answered', true],
     ['did not arrive', false],
   ])('asks the server after the session has ended whether a message %s', async (_, hasArrived) => {
     const before = conversation()

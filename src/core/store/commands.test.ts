@@ -31,12 +31,15 @@ const commands: Record<string, (root: MainRoot) => Promise<Envelope>> = {
   'remove-contact': (root) => root.removeContact('tom'),
 }
 
-it.each(Object.entries(commands))('%s: a refusal goes to whoever sent it', async (name, send) => {
-  const { root, toasts } = testRoot({
-    slices: [_chatGroups, _rtc, _patients, _teams, _teamLevels, _cases, _orgs, _integrations, _users],
-    answers: { [name]: { errors: { name: 'Too long' } } },
-    members: { userObj: { user_uid: 'amelia' }, userAttr: { features: [] } },
-  })
-  expect(await send(root)).toMatchObject({ error: 'Please fix error', errors: { name: 'Too long' } })
-  expect(toasts).toEqual([])
-})
+it.each(Object.entries(commands))(
+  '%s: a refusal is given to the caller and not shown',
+  async (name, send) => {
+    const { root, toasts } = testRoot({
+      slices: [_chatGroups, _rtc, _patients, _teams, _teamLevels, _cases, _orgs, _integrations, _users],
+      answers: { [name]: { errors: { name: 'Too long' } } },
+      members: { userObj: { user_uid: 'amelia' }, userAttr: { features: [] } },
+    })
+    expect(await send(root)).toMatchObject({ error: 'Please fix error', errors: { name: 'Too long' } })
+    expect(toasts).toEqual([])
+  },
+)

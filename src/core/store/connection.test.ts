@@ -108,9 +108,9 @@ it('hides a short break, and reconnects after a long one', async () => {
 })
 
 it.each<[string, (root: Root) => unknown]>([
-  ['looks at the page again', (root) => root.trigger('browser-focus', true)],
-  ['writes there', () => window.dispatchEvent(new Event('keydown'))],
-])('connects soon after a long break for whoever %s', async (_, comeBack) => {
+  ['returns to the page', (root) => root.trigger('browser-focus', true)],
+  ['presses a key', () => window.dispatchEvent(new Event('keydown'))],
+])('connects soon after a long break when the user %s', async (_, comeBack) => {
   const { root } = openPage()
   ;(await connect()).cut()
   server.isDown = true

@@ -54,7 +54,7 @@ describe('the list entry of a patient', () => {
       { _status: 'OUTBOUND_REFERRAL', _isInOrOutBound: true },
     ],
     [
-      'referred by somebody else',
+      'referred by another user',
       { level: 'VIEW_EXTRA', subs: [sub('PENDING_REFERRAL')] },
       { _status: 'VIEW_EXTRA', _isInOrOutBound: false },
     ],

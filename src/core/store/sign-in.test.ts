@@ -96,7 +96,7 @@ describe('signing in', () => {
 
   it.each<[what: string, meanwhile: StoredSession | null]>([
     ['signs out', null],
-    ['signs somebody else in', { userObj: tom }],
+    ['signs another user in', { userObj: tom }],
   ])('signs this page out when another tab %s', async (_what, meanwhile) => {
     vi.useFakeTimers()
     const { root, happened } = page()

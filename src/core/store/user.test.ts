@@ -49,7 +49,7 @@ describe('the stored session', () => {
   })
 
   it.each<[what: string, meanwhile: StoredSession | null]>([
-    ['signed in as somebody else', { userObj: tom }],
+    ['signed in as another user', { userObj: tom }],
     ['signed out', null],
   ])('is not overwritten when another tab has %s', (_what, meanwhile) => {
     const { root, push } = signedIn()

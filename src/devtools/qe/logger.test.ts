@@ -41,7 +41,7 @@ test.each([
   ['outside of every mark', () => press('p')],
   ['on what says that it is not to be reported', () => press('b')],
   ['that becomes a right click', () => (press('i'), press('i', 'contextmenu'))],
-  ['before anybody has signed in', () => ((userObj.token = null), press('i'), (userObj.token = 'late'))],
+  ['before a user has signed in', () => ((userObj.token = null), press('i'), (userObj.token = 'late'))],
 ])('no press is reported %s', (_, happen) => {
   happen()
   vi.runAllTimers()

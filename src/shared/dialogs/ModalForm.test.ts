@@ -35,7 +35,13 @@ async function sendForm() {
 test.each<[string, Envelope, boolean, unknown[], boolean]>([
   ['a success closes it', { message: 'Thanks' }, true, ['Thanks', 'sent'], false],
   ['a refusal leaves it open', { error: 'No' }, true, [], true],
-  ['whoever has closed it only hears the message', { message: 'Thanks' }, false, ['Thanks'], false],
+  [
+    'after the user has closed it, only the message is shown',
+    { message: 'Thanks' },
+    false,
+    ['Thanks'],
+    false,
+  ],
 ])('%s', async (_, reply, stays, expected, staysOpen) => {
   const { isOpen, told, answer } = await sendForm()
   isOpen.value = stays

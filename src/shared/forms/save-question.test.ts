@@ -36,7 +36,7 @@ function press(key: string) {
 test.each([
   ['an unchanged form', away, { isDirty: false }],
   ['a tab of the same form', { ...icu, params: { team_uid: 'icu', tab: 'guests' } }, {}],
-  ['somebody who has been signed out', away, { token: '' }],
+  ['a user who has been signed out', away, { token: '' }],
 ])('there is no question for %s', (_, to, state) => {
   expect(leave(to, state).answer).toBe(true)
 })

@@ -38,7 +38,7 @@ test.each<[string, string, object, string[]]>([
   ['oneself', amelia, {}, ['change-image', 'deactivate', 'toggle-show-more']],
   ['a contact', tom, {}, ['message', 'remove-connection', 'report-user', 'toggle-show-more']],
   ['a guest', tom, { is_guest: true }, ['report-user(guest)']],
-  ['somebody deactivated', tom, { deactivated: true }, []],
+  ['a deactivated user', tom, { deactivated: true }, []],
 ])('what can be done about %s', async (_, uid, record, expected) => {
   const { actions, text } = await drawProfile(uid, record)
   expect(actions()).toEqual(expected)

@@ -100,7 +100,7 @@ const ownCase = { team_uid: 'icu', user_uid: 'amelia', group_uid: 'g' }
 test.each([
   ['a conversation', inWard, {}, openCard, teamPage],
   ['a conversation with its creator', inWard, ownCase, openCard, '/cases/g'],
-  ['front of somebody who may not see it', inWard, { _loadState: 'NOT_FOUND' }, /Case not available$/, null],
+  ['a conversation, without access to it', inWard, { _loadState: 'NOT_FOUND' }, /Case not available$/, null],
   [
     'the chat of its team',
     inRespiratoryChat,
@@ -198,7 +198,7 @@ test.each<[string, object, object | undefined, boolean, string]>([
   ['is held by this page', {}, runningCall('INCALL'), true, 'Show Call'],
   ['is held by another page', {}, runningCall('INCALL'), false, 'Rejoin Call'],
   ['ended', { endTime: time + 725_000 }, undefined, false, 'Call Ended (00:12:05)'],
-  ['ended at a time that nobody noted', {}, undefined, false, 'Call Ended'],
+  ['ended at an unknown time', {}, undefined, false, 'Call Ended'],
   ['ended before another one', {}, runningCall('INCALL', time + 1), true, 'Call Ended'],
 ])('a call that %s', (_, more, call, startedCall, shown) => {
   vi.stubGlobal('callLink', { startedCall })

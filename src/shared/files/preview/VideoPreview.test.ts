@@ -29,8 +29,8 @@ async function setUp(viewing: string, ...keys: string[]) {
 
 test.each<[what: string, keys: string[], events: string[], isOpen: boolean]>([
   ['closes a moment after its end', ['film'], ['ended'], false],
-  ['stays for whoever presses it', ['film'], ['ended', 'click'], true],
-  ['stays where there are others', ['film', 'other'], ['ended'], true],
+  ['stays open after a press', ['film'], ['ended', 'click'], true],
+  ['stays open if there are other files', ['film', 'other'], ['ended'], true],
 ])('a video %s', async (_, keys, events, isOpen) => {
   const { player, tell } = await setUp('film', ...keys)
   events.forEach(tell)
