@@ -524,7 +524,7 @@ test('a user who reads older messages is told of new ones, which stay unread', a
   // While the user looks at the files of a conversation, new messages stay unread.
   await open(amelia, `${thread('ward-7b')}/files`)
   await send(tom, 'Now really')
-  await expect(amelia.locator('.toast', { hasText: 'Now really' })).toBeVisible()
+  await expect(amelia.locator('.toast', { hasText: 'Now really' }).first()).toBeVisible()
   await expect(item(tom, 'Now really').locator('.read-by .avatar-thumbnail')).toHaveCount(0)
 })
 
