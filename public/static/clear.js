@@ -1,6 +1,6 @@
-/* Forgets everything that this browser has stored for the app, and goes back to it. */
+/* Deletes everything that this browser has stored for the app, then opens the app again. */
 const key = '🧭 afterClearPath'
-/* Only the app itself leaves it; a link from elsewhere must not sign anybody out. */
+/* Set by the app. Without it the page asks first, because any link may lead here and would sign the user out. */
 let path
 try {
   path = sessionStorage.getItem(key)
@@ -25,7 +25,7 @@ const start = () => {
   document.getElementById('progress').hidden = false
   if ('serviceWorker' in navigator)
     clear().catch((error) => console.error('Not everything was cleared', error))
-  // Two slashes at its beginning would lead to another site.
+  // A path with two slashes at the beginning would lead to another site.
   setTimeout(() => location.replace((path || '/').replace(/^\/+/, '/')), 3000)
 }
 

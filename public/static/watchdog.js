@@ -1,4 +1,4 @@
-/* Watches over the start of a page. It must run where the app can't, so it is written for the oldest browsers. */
+/* Offers a retry when the app does not start. Written in old JavaScript, because it must run in every browser. */
 ;(function () {
   if ('MSInputMethodContext' in window && 'documentMode' in document) {
     location.replace('/static/redirect.html')
@@ -8,11 +8,11 @@
   var isGuestPage = document.currentScript.getAttribute('data-page') === 'guest'
   var hasServiceWorkers = 'serviceWorker' in navigator
 
-  /* Also called by a start that has failed. */
+  /* The app also calls this when its start has failed. */
   window.offerRetry = function () {
     if (!confirm('Zozi has failed to load, retry?')) return
     if (!hasServiceWorkers) return location.reload()
-    /* The page that clears asks first whoever is led there from elsewhere. */
+    /* Lets the clearing page start without a question. */
     try {
       sessionStorage.setItem('🧭 afterClearPath', isGuestPage ? location.href : '/')
     } catch (refused) {}
@@ -22,7 +22,7 @@
     if (!window.bootComplete) window.offerRetry()
   }, 10000)
 
-  /* Once in each browser, the service workers of earlier versions go; the one that this page brings stays. */
+  /* Removes the service workers of earlier versions, once in each browser. */
   if (isGuestPage || !hasServiceWorkers || localStorage.getItem('swRefreshRan')) return
   navigator.serviceWorker.getRegistrations().then(function (workers) {
     if (!workers.length) return localStorage.setItem('swRefreshRan', 'true')
