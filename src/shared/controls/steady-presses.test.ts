@@ -3,14 +3,11 @@ import { createApp, h, nextTick, ref } from 'vue'
 import { useSteadyButtons, useSteadyPresses } from './steady-presses'
 
 test.each([
-  [
-    useSteadyPresses,
-    ['Ward', 'Leila', 'Hana', 'Owen'],
-    ['Hana', 'Ward', 'Leila', 'Owen', 'Tom'],
-    'Hana,Ward,Leila',
-  ],
-  [useSteadyButtons, ['Claim'], ['Close', 'Abandon'], 'Close,Abandon'],
-])('%o makes elements that have replaced others ignore presses', async (steady, before, after, held) => {
+  ['a list in which rows move', useSteadyPresses, ['Ward', 'Leila'], ['Leila', 'Ward'], ['UL']],
+  ['nothing when rows follow at the end', useSteadyPresses, ['Ward'], ['Ward', 'Leila'], []],
+  ['buttons that replace others', useSteadyButtons, ['Claim'], ['Close', 'Abandon'], ['LI', 'LI']],
+  ['no button that stays the same', useSteadyButtons, ['Claim'], ['Claim'], []],
+])('blocks presses on %s', async (_, steady, before, after, held) => {
   const names = ref(before)
   const list = document.createElement('ul')
   createApp({
@@ -22,15 +19,13 @@ test.each([
       return () => names.value.map((name) => h('li', { key: name }, name))
     },
   }).mount(list)
-  const isHeld = new Set<Element>()
+  const blocked: string[] = []
   Element.prototype.animate = function () {
-    isHeld.add(this)
+    blocked.push(this.nodeName)
     return {} as Animation
   }
   names.value = after
   await nextTick()
   await nextTick()
-  expect([...list.children].filter((row) => isHeld.has(row)).map(({ textContent }) => textContent)).toEqual(
-    held.split(','),
-  )
+  expect(blocked).toEqual(held)
 })

@@ -20,14 +20,15 @@ export const hold = (element: Element, milliseconds = moment): void =>
 export const holdPlace = ({ el }: VNode): void => hold((el as Element).parentElement!)
 
 /**
- * Makes a row that has taken the place of another one ignore presses for a moment. Rows move when messages
+ * Makes a list ignore presses for a moment when a row takes the place of another one. Rows move when messages
  * and answers arrive.
  */
 export function useSteadyPresses(drawn: Drawn, rows: () => unknown): void {
   watch(rows, async () => {
     const before = [...(drawn() ?? [])]
     await nextTick()
-    for (const [at, row] of [...(drawn() ?? [])].entries()) if (before[at] && before[at] !== row) hold(row)
+    const moved = [...(drawn() ?? [])].filter((row, at) => before[at] && before[at] !== row)
+    for (const list of new Set(moved.map((row) => row.parentElement!))) hold(list)
   })
 }
 
