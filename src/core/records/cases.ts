@@ -6,7 +6,7 @@ import { Upsertable } from './upsertable'
 export interface CaseLabel {
   label: string
   flags?: string[]
-  /** In the list of a team: whether any of its cases carries the label. */
+  /** In the list of a team: whether any of its cases has the label. */
   in_use?: boolean
 }
 
@@ -106,6 +106,6 @@ export const Cases = Upsertable<CaseRecord, 'case_key'>('case_key', {
 export const isOpenCase = ({ state, _loadState }: CaseRecord): boolean =>
   state === 'OPEN' && _loadState !== 'NOT_FOUND'
 
-/** Whether the viewer can no longer read the case. Its creator still can when no team has it any more. */
+/** Whether the viewer can no longer read the case. Its creator still can if the client has loaded it. */
 export const isOutOfSight = ({ _loadState, subject, user_uid }: CaseRecord, viewer?: string): boolean =>
   _loadState === 'NOT_FOUND' && !(subject && user_uid === viewer)

@@ -15,6 +15,6 @@ export function hidesNote(
   return !!is_patient || (!!is_guest && !kind.forGuests)
 }
 
-/** Message text. */
+/** Gives the message text that replaces a hidden note. */
 export const hiddenNoteText = (user_uid?: string | null) =>
   `${user_uid ? `{user_uid:${user_uid}}` : 'Somebody'} left a closing note for the team.`

@@ -43,7 +43,7 @@ export interface Identifier {
   uid?: string
   label?: string
   value?: IdentifierValue
-  /** "text", "date", "phone", "select", "name", or one of them, a colon and a name of its own. */
+  /** "text", "date", "phone", "select" or "name"; can be followed by a colon and a name: "date:DOB". */
   type?: string
   desc?: string
   required?: boolean

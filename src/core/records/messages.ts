@@ -41,12 +41,12 @@ export interface MessageBody {
   case_key?: string
   case?: Partial<CaseRecord>
   quoteMsgObj?: Partial<ThreadMessage>
-  /** The team for which the sender speaks. */
+  /** The team on whose behalf the message was sent. */
   fromTeam?: string
   [other: string]: unknown
 }
 
-/** Gives the body of an edited message with the fields that the client may set. */
+/** Gives the body of an edited message: the changes, with the other files and subtext as they were. */
 export const editedBody = (body: MessageBody, changes: MessageBody): MessageBody => ({
   ...(body.attachedMedia && { attachedMedia: body.attachedMedia }),
   ...(body.subtext && { subtext: body.subtext }),
@@ -101,7 +101,7 @@ export interface MessageVersion {
 
 /** What chat and team messages share. */
 export interface ThreadMessage {
-  /** Rising whole number. A message that the server has not stored yet carries its `key` here. */
+  /** Whole number that increases with each message; the `key` until the server has stored the message. */
   msg_id: number
   body: MessageBody
   /** Epoch milliseconds. */
@@ -109,9 +109,9 @@ export interface ThreadMessage {
   user_uid: string | null
   history: MessageVersion[]
   edit_timestamp: number | null
-  /** On its way, or failed and waiting to be sent again. */
+  /** Not confirmed by the server: still being sent, or failed. */
   pending: boolean
-  /** The sender's own mark: the time of sending in epoch milliseconds. */
+  /** The client's id for a message that it sent: the time of sending in epoch milliseconds. */
   key?: number
 }
 
@@ -134,7 +134,7 @@ const emptyMessage = {
   pending: false,
 }
 
-/** Keeps the stored message if it was edited later, because an answer may be older than a push. */
+/** Keeps the stored message if it was edited later, because a reply may be older than a push. */
 function laterVersion<M extends ThreadMessage>(message: Partial<M>, stored?: M): Partial<M> {
   if ((stored?.edit_timestamp ?? 0) > (message.edit_timestamp ?? 0)) return {}
   const body = message.body && tidyBody(message.body)

@@ -63,7 +63,7 @@ export interface NotificationSettings extends NotificationLevel {
 }
 
 export interface UserSettings {
-  /** Epoch milliseconds; notifications are snoozed while it lies ahead. */
+  /** Notifications are paused until this time, in epoch milliseconds. */
   pause_notifications_timestamp?: number | null
   notifications?: NotificationSettings
   [key: string]: unknown

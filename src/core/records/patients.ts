@@ -28,7 +28,7 @@ export interface PatientSub {
   level: PatientLevel
   previous_level?: PatientLevel | null
   level_since?: number
-  /** What came with the referral or handover. */
+  /** Priority and notes of the referral or handover. */
   meta?: { priority?: Priority; notes?: string | null }
   last_read?: number
   last_log_read?: number
@@ -69,7 +69,7 @@ export type PatientLogLevel = 'is-note' | 'is-media' | 'is-voice' | 'is-update' 
 
 /** A note of a user, or an entry of the activity log. */
 export interface PatientLog {
-  /** A note that is not confirmed yet carries its `key` here. */
+  /** The `key` until the server has confirmed the note. */
   log_id: number
   log_level?: PatientLogLevel
   /** Given for notes only. */
@@ -86,15 +86,15 @@ export interface PatientLog {
   media?: PatientMedia[]
   history?: unknown[]
   patient_uid?: string
-  /** The client's own mark of a note that it sent, in epoch milliseconds. */
+  /** The client's id for a note that it sent: the time of sending in epoch milliseconds. */
   key?: number
   /** Not confirmed by the server. */
   pending?: boolean
-  /** The server did not take the note; it can be sent again under its key. */
+  /** Sending has failed; the note can be sent again with the same `key`. */
   failed?: boolean
 }
 
-/** One of the user's places of work with a provider number, as it stands on a patient's card. */
+/** One of the user's places of work with a provider number, as shown on a patient's card. */
 export interface PatientProvider {
   mloc_uid?: string
   provider_no?: string | null

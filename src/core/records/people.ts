@@ -47,13 +47,13 @@ export interface KnownUser {
   location: PlaceLabel
   image_hash: string | null
   org_positions: OrgPosition[]
-  /** The organisations to which they belong, also without a position. */
+  /** The organisations to which the user belongs, also without a position. */
   org_uids?: string[]
   online: boolean
   online_status: OnlineStatus
   is_guest: boolean
   is_patient: boolean
-  /** Epoch milliseconds; notifications are snoozed while it lies ahead. */
+  /** Notifications are paused until this time, in epoch milliseconds. */
   pause_notifications_timestamp: number
   flags: string[]
   /** Set after the server has answered; "NOT_FOUND" if it does not know the person. */

@@ -32,7 +32,7 @@ export interface CaseCategory {
   priority: Priority
   custom_response?: boolean
   custom_response_message?: string | null
-  /** The one entry with which a guest writes a subject of their own. */
+  /** The category for cases whose subject the guest writes. */
   is_other_category?: boolean
   other_enabled?: boolean
   deleted?: boolean
@@ -52,7 +52,7 @@ export interface KnownTeam {
   name: string | null
   description: string | null
   availability: string | null
-  /** Stands before the number of each case. */
+  /** The text before the number of each case. */
   case_prefix: string | null
   date_created: number
   deleted: boolean

@@ -1,7 +1,7 @@
 import { isPlainObj } from '../list'
 import type { MessageBody } from './messages'
 
-/** Gives the valid part of a value, and the value itself if all of it is valid. */
+/** Gives the valid part of a value: the value itself if all of it is valid, undefined if nothing is. */
 type Tidy = (value: unknown) => unknown
 
 const text: Tidy = (value) => (typeof value === 'string' ? value : undefined)

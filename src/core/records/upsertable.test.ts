@@ -24,7 +24,7 @@ test('a placeholder is made once and filled in place', () => {
   expect(list.map((one) => one.name)).toEqual(['A', 'B'])
 })
 
-test('modes: insert keeps, compare assigns only what differs', () => {
+test('INSERT keeps the stored record, and COMPARE assigns only the fields that differ', () => {
   const list = newWard({ id: 1, name: 'A', tags: ['x'] })
   const { tags } = list[0]!
   Beds(list).upsert({ id: 1, name: 'other' }, 'INSERT')

@@ -27,8 +27,8 @@ export interface RecordStore<T extends object, K extends keyof T> {
 }
 
 /**
- * The indexes of one list. Both are reactive by key: a view that looked up one
- * record is redrawn when that record comes or goes, and for no other reason.
+ * The indexes of one list. Both are reactive by key: a view that looked up a record is redrawn when this
+ * record is added or removed, but not when others are.
  */
 interface Indexes<T> {
   mapObj: Map<string, T>
@@ -86,7 +86,7 @@ export function Upsertable<T extends object, K extends keyof T>(
 
     const create = (item: Partial<T>): T => {
       const record = { ...defaults, ...item } as T
-      // Clones only the missing defaults, because records may come by the thousand.
+      // Clones only the missing defaults, because the server may send thousands of records.
       for (const field of nested) if (!(field in item)) record[field] = clone(record[field])
       mapObj.set(String(record[keyField]), record)
       indexProps(record)
@@ -104,7 +104,7 @@ export function Upsertable<T extends object, K extends keyof T>(
       if (Object.keys(changes).length) assign(stored, changes)
     }
 
-    /** Replaces null by an empty list, because the server may send null for one. */
+    /** Replaces null by the default in fields for lists and objects, because the server may send null. */
     const withLists = (item: Partial<T>): Partial<T> => {
       const empty = nested.filter((field) => item[field] === null)
       return empty.length
@@ -157,7 +157,7 @@ export function Upsertable<T extends object, K extends keyof T>(
         const hit = byValue.get(value)
         if (!hit) return undefined
         if (find(hit[keyField]) === hit && live(hit)[prop] === value) return live(hit)
-        // The record has gone or changed: the next one with the value takes its place.
+        // The record was removed or changed, so the next one with the value replaces it in the index.
         byValue.delete(value)
         const next = raw.find((record) => record[prop] === value)
         if (next) byValue.set(value, next)

@@ -46,7 +46,7 @@ test.each([
   ['yes', false, false],
   ['no', false, true],
   ['Escape', false, false],
-])('"%s", saved: %s, leaves: %s', async (action, isSaved, leaves) => {
+])('the answer "%s" to the question (saved: %s) leaves the page: %s', async (action, isSaved, leaves) => {
   const { answer, form } = leave({ ...icu, params: { team_uid: 'ed', tab: '' } }, { isSaved })
   press(action)
   expect(await answer).toBe(leaves)

@@ -5,9 +5,7 @@ import { rootMixin } from '@/core/root-mixin'
 import { Prompt } from '../dialogs/prompt'
 
 export interface AppSharedStore {
-  /**
-   * Whether the screens are shown: true once the first one is known, at the latest when the page has settled.
-   */
+  /** Whether the screens are rendered: once the first one is known, at the latest 500 ms after mounting. */
   ready: boolean
 }
 
@@ -19,7 +17,7 @@ const settleTime = 500
  */
 function openInApp(root: Root, event: MouseEvent) {
   const link = (event.target as Element).closest('a[href]')
-  // The browser itself opens links in other tabs and windows.
+  // Leaves links that open in another tab or window to the browser.
   if (!link || event.defaultPrevented || event.ctrlKey || event.metaKey || event.shiftKey) return
   const { type, path, route } = root.zoziParseURI(link.getAttribute('href')!)
   if (!path) return

@@ -7,7 +7,7 @@ export type DarkModePreference = 'auto' | 'always' | 'never'
 
 /** Whether the client is dark: the user's choice, or with "auto" the system's. */
 export interface DarkModeStore {
-  /** "auto" can be offered. */
+  /** Whether the device supports "auto". */
   darkModeSupported: boolean
   /** Null until the session has been restored. */
   darkModePreference: DarkModePreference | null
@@ -56,7 +56,7 @@ function start(root: Root) {
   root.when(root, 'logout-complete', read)
 }
 
-/** The phone shell draws the bars above and below the page. */
+/** Applies the colour scheme to the phone's system bars and keyboard. */
 function dressPhone({ config, isDark, darkModePreference }: Root) {
   const scheme = isDark ? 'dark' : 'light'
   window.phoneShell?.setBars(scheme, config.buildInfo.android ? _metaThemeColor.mobile[scheme] : undefined)

@@ -33,7 +33,7 @@ export function leftErrandsMixin(load: () => Promise<Errands>): object {
   return rootMixin<object>()({
     created() {
       loadOnConnection(this, () => tell(this))
-      // A user who closes a tab returns to this one.
+      // Checks again when this tab gets the focus, because the user may have closed another one.
       this.when(this, 'browser-focus', (isFocused) => {
         if (isFocused && this.wsConnected) void tell(this)
       })

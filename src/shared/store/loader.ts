@@ -1,6 +1,6 @@
 import { rootMixin } from '@/core/root-mixin'
 
-/** Running work, by the keys that the screens give it. */
+/** The running work for which the page's loader is shown. Each task has a key. */
 export interface LoaderStore {
   /** Each key once, the latest last. */
   loadingState: string[]

@@ -1,6 +1,6 @@
 import { rootMixin } from '@/core/root-mixin'
 
-/** Something that the user deletes after typing its name. */
+/** A deletion that the user must confirm; with `validate`, by typing the expected text. */
 export interface DeleteRequest {
   /** Markup. */
   title?: string
@@ -30,10 +30,10 @@ export interface ModalsStore {
   globalModals: GlobalModals
   /** Ids in opening order; the last one is on top. */
   openModals: string[]
-  /** Ids that the next `requestEscModals` spares. */
+  /** Ids of the modals that the next `requestEscModals` does not close. */
   keepAliveModals: string[]
   closingModals: boolean
-  /** Asks every open modal to close. */
+  /** Asks the open modals to close. */
   requestEscModals(): void
 }
 
@@ -64,7 +64,7 @@ export const modals = rootMixin<ModalsStore>()({
     document.addEventListener('keydown', (event) => {
       const top = this.openModals.at(-1)
       if (event.key !== 'Escape' || !top || document.querySelector('.prompt-outer')) return
-      // Otherwise the modal below would get the key after this one is gone, and close as well.
+      // Prevents the same key from also closing the modal below.
       event.stopImmediatePropagation()
       this.trigger('esc-modal', top)
     })

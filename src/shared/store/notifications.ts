@@ -17,7 +17,7 @@ import { tellServiceWorker } from '../frame/notifications/service-worker-message
 export interface NotificationsStore {
   /** The sounds that messages can have. */
   notificationSounds: NotificationSound[]
-  /** The browser can show notifications while no page is open. */
+  /** Whether the browser can show notifications while no page is open. */
   readonly isWebPushCompatible: boolean
   /** Offers to enable system notifications, unless the user has answered already. */
   askNotificationPermission(): void
@@ -27,7 +27,7 @@ export interface NotificationsStore {
 
 const importMessages = () => import('../frame/notifications/messages')
 let messages: Promise<typeof Messages> | undefined
-/** The server may push hundreds of messages at once: they share one import, since even a loaded module takes a while. */
+/** Shares one import between all messages, because the server may push hundreds at once. */
 const loadMessages = () =>
   (messages ??= loadPart(importMessages).catch((failure) => {
     messages = undefined

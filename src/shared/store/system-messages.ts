@@ -27,7 +27,7 @@ export interface SystemMessage {
 export interface SystemMessagesStore {
   /** The most urgent first. */
   systemMessages: SystemMessage[]
-  /** Does nothing while a message with the same key is there. */
+  /** Does nothing while a message with the same key is shown. */
   addSystemMessage(message: SystemMessage): void
   removeSystemMessage(key: string): void
   /** Updates the message about the user's notification settings. */
@@ -40,7 +40,7 @@ const weigh = ({ level }: SystemMessage) => weights[level] ?? 0
 /** Key and level of the one message about the notifications. */
 const STATUS_BAR_SINGLETON = 'STATUS_BAR'
 
-/** Gives the markup of an icon, with a label if the text does not have its meaning. */
+/** Gives the markup of an icon. Screen readers need a label if the text beside it does not say the same. */
 const icon = (name: string, label = '') =>
   `<i class="icon-${name}"${label && ` role="img" aria-label="${label}"`}></i>`
 const iconDisabled = icon('bell-strike')
@@ -59,7 +59,7 @@ export function pauseEnd(end: number): string {
   return isTomorrow(end) ? `tomorrow at ${time}` : `${formatCompactDate(end)} at ${time}`
 }
 
-/** What is switched off or muted while notifications are on. */
+/** Gives the markup for what is switched off or muted while notifications are on. */
 function restrictions({ userSettings }: Root): string[] {
   const settings = userSettings.notifications ?? {}
   const sections = notificationSections.flatMap((name) => {
@@ -94,7 +94,7 @@ function showWhereToManage({ $toaster, config }: Root) {
   })
 }
 
-/** Gives the text and the pills of the notification status; undefined if there is nothing to tell. */
+/** Gives the text and the pills of the notification status; undefined if there is nothing to show. */
 function notificationStatus(root: Root): { text: string; pills: string[] } | undefined {
   const { notifications, pause_notifications_timestamp: pausedUntil } = root.userSettings
   const { isGuestApp } = root.config
