@@ -137,7 +137,7 @@ const crossOrigin = {
   'access-control-allow-origin': '*',
   'access-control-allow-headers': 'content-type, x-auth-token',
   'access-control-max-age': '600',
-  // Otherwise the browser's cache would give one user's files to the next.
+  // Prevents the browser's cache from giving one user's files to the next.
   vary: 'x-auth-token',
 }
 

@@ -27,7 +27,7 @@ if (typeof Document !== 'undefined') {
     },
   })
 
-  // A browser's iterator goes on when the node that it stands on is removed.
+  // Continues when the current node is removed, as a browser's iterator does.
   Document.prototype.createNodeIterator = (root, whatToShow = NodeFilter.SHOW_ALL) => {
     const nodes: Node[] = []
     const collect = (node: Node) => {

@@ -1,2 +1,2 @@
-/** How far the set-up of a second factor has come: nothing chosen, codes to be kept, waiting for the first code. */
+/** The steps to set up a second factor: choose one, keep the recovery codes, enter the first code. */
 export type SetupStep = 'NOT_SETUP' | 'NEW' | 'ACTIVATE'

@@ -14,7 +14,7 @@ interface StoredMenu {
 }
 
 export interface MenuPanel {
-  /** Otherwise only icons and badges are shown. */
+  /** Whether the menu also shows texts, not only icons and badges. */
   menuExpanded: Readonly<Ref<boolean>>
   preferredWidth: Ref<number>
   allPinnedMsgs: Ref<boolean>

@@ -50,7 +50,7 @@ export class LocalMedia {
   }
 
   async turn(line: Line, isOn: boolean): Promise<void> {
-    // Otherwise the browser would ask for a screen again at each press.
+    // Ignores further presses, because the browser would ask for a screen again at each of them.
     if (line === 'screen' && isOn && this.wanted.screen) return
     this.wanted[line] = isOn
     const track = this.tracks[line]

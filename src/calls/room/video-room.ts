@@ -206,7 +206,7 @@ export abstract class VideoRoom {
     const { user_id } = link.peer
     this.links.get(user_id)?.close()
     this.links.set(user_id, link)
-    // Otherwise `watchLinks` would report no change if the new link connects before its next check.
+    // Removes the old state, so that `watchLinks` reports the new link even if it connects at once.
     this.linkStates = this.linkStates.replace(`${user_id} connected`, '')
     if (this.output) void link.playOn(this.output).catch(this.events.error)
     return link

@@ -155,7 +155,7 @@ export class YarvClient implements Callbacks {
     void this.postToWorkerThread('_yarv_leave')
   }
 
-  /** Ends this client; its worker goes on for other pages. */
+  /** Ends this client; its worker continues for other pages. */
   retire(): void {
     this.isRetired = true
     this.leave()

@@ -361,7 +361,7 @@ export const connection = rootMixin<ConnectionStore>()({
       clearTimeout(efforts.checkingStatus)
       if (this.serverStatus !== 'OK') {
         efforts.checkingStatus = setTimeout(() => void this.serverStatusCheck(), 60_000)
-        // Otherwise the worker would reopen a lost connection by itself.
+        // Leaves the worker, because it would reopen a lost connection by itself.
         if (!this.wsConnected) this.yarv?.leave()
       } else if (before !== 'OK') keepTrying(this, 'server is back')
       return this.serverStatus

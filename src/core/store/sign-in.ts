@@ -299,7 +299,7 @@ export const signIn = rootMixin<AccessStore>()({
       prepareScreens(() => this.trigger('logout-intent', reason))
       if (token) {
         useEventTracer().trace('userLogout', { reason })
-        // Otherwise the others would still see the user in the call, and could not call them.
+        // Leaves the call, because the others would still see the user in it and could not call them.
         if (this.currentCall) await this.leaveCallHere()
         if (this.wsConnected) await Promise.race([this.wsApi('logout', token), wait(logoutPatience)])
         // Answers that came together with this one are stored first, and then deleted with the rest.

@@ -81,7 +81,7 @@ export function hasFailedMessage(uid: string): boolean {
 
 /**
  * The messages of all threads of one kind. Each list is sorted by id and has no gaps, because the user could
- * not see that messages are missing. Unsent messages stand at the end and stay when the list is loaded again.
+ * not see that messages are missing. Unsent messages are at the end and stay when the list is loaded again.
  */
 export class Threads<M extends ThreadMessage> {
   private readonly runs = new WeakMap<object, Run<M>>()

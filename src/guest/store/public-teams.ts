@@ -76,8 +76,8 @@ export const publicTeamsMixin = rootMixin<PublicTeamsStore, GuestRoot>()({
   created() {
     // Synchronous, because the start of the page waits for `currentTeamAnswer`.
     this.$watch('$route.path', () => this.refreshCurrentTeam(), { flush: 'sync' })
-    // Loads the team again, because the server pushes no changes of it. Leaves a running request alone, because
-    // the page waits for its answer.
+    // Loads the team again, because the server pushes no changes of it. Does not replace a running request,
+    // because the page waits for its reply.
     const askAgain = () => {
       if (this.currentTeamPublic?._loadState !== 'LOAD') this.refreshCurrentTeam()
     }

@@ -50,7 +50,7 @@ export const canLoad = () =>
     wait(patience),
   ])
 
-/** Loads the path in a new page. Settles only if the server does not answer: then this page goes on. */
+/** Loads the path in a new page. Settles only if the server does not answer, and this page stays open. */
 export async function loadAnew(root: Root, path: string): Promise<void> {
   root.loading('fresh-page', true)
   await storedSessionIsLeft()
@@ -63,6 +63,6 @@ export async function loadAnew(root: Root, path: string): Promise<void> {
   }
   root.loading('fresh-page', false)
   isLeaving.value = false
-  // Otherwise each further step of the user would try to reload again.
+  // Accepts the new user, because each further navigation would try to reload again.
   owners(root).uid = root.userObj.user_uid ?? owners(root).uid
 }

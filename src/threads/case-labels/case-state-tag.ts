@@ -7,7 +7,7 @@ export type CaseStateTagType = 'priority' | 'guest' | 'outbound' | 'unclaimed' |
 export interface CaseStateTag {
   text: string
   icon?: string
-  /** The icon stands in a solid block. */
+  /** Shows the icon in a solid block. */
   hasCap?: boolean
   classes: (string | null | undefined | false)[]
 }

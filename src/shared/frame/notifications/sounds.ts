@@ -76,7 +76,7 @@ export async function startSound(path: string, loop = false): Promise<HTMLAudioE
     await Promise.race([sound.play(), isRefused])
     return sound
   } catch (failure) {
-    // Otherwise it would sound when the user returns to the page.
+    // Prevents the sound from starting when the user returns to the page.
     sound.pause()
     throw failure
   }

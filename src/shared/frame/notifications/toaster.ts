@@ -145,7 +145,7 @@ function draw(kind: Kind, markup: string, options: ToastOptions): ToastHandle {
     disposed: () => gone,
     goAway(delay = leaveDelay) {
       clearTimeout(timer)
-      // Removed at once, so that it never stands beside the toast that replaces it.
+      // Removed at once, so that it is never shown beside the toast that replaces it.
       if (!delay) return remove()
       toast.classList.add('toast--leaving')
       timer = setTimeout(remove, delay)
@@ -179,7 +179,10 @@ const mostPassing = 2
 
 let openToasts: OpenToast[] = []
 
-/** Closes the oldest news. An answer to an action of the user gives way only to other answers of its kind. */
+/**
+ * Closes a toast if too many are open: the oldest news, or without news the oldest toast of this kind if
+ * there are too many of it.
+ */
 function makeRoom(kind: Kind) {
   const passing = openToasts.filter((toast) => toast.isPassing && !toast.disposed())
   if (passing.length < mostPassing) return
@@ -195,7 +198,7 @@ function open(...words: OpenToast['words']): ToastHandle {
   const isPassing = all.duration !== null
   if (isPassing) makeRoom(kind)
   const handle = draw(kind, text, all)
-  // Otherwise closed toasts would stay in memory until the user changes screens.
+  // Removes closed toasts, which would stay in memory until the user changes screens.
   openToasts = openToasts.filter((toast) => !toast.disposed())
   openToasts.push(Object.assign(handle, { keepAlive: !!options.keepAlive, key, isPassing, words }))
   return handle
