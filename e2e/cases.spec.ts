@@ -167,7 +167,7 @@ test('a user who claims a case too late is told who has it', async ({ openAs, sa
   const one = caseOf(sandbox.world, 'Bed 12: hypercapnic')
   const amelia = await openAs('amelia', inTeam(icu, one.case_id))
   await expect(amelia.getByTestId('action:claim-case')).toBeVisible()
-  // The colleague claims it only now, because the page could still hear of an earlier claim.
+  // The colleague claims it only now, because an earlier claim could still reach the page.
   sandbox.onRequest = (name) => {
     if (name === 'team-claim-case') claim(sandbox.world, one, personUid('dmitri'))
   }

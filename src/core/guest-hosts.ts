@@ -29,7 +29,7 @@ export function urlFromStr(text: string): Partial<URL> {
       const url = new URL(candidate)
       if (url.host) return url
     } catch {
-      // Not an address in this form.
+      // Tries the next form of the address.
     }
   }
   return {}

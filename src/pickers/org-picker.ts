@@ -6,7 +6,7 @@ import OrgResultItem from './OrgResultItem.vue'
 
 /** Limits which organisations can be selected. */
 export interface OrgSearch {
-  /** Only the user's own organisations in which the user has one of these features. */
+  /** Offers only the user's own organisations in which the user has one of these features. */
   features?: string[]
   /** Offers only the user's own organisations. */
   myOrgsOnly?: boolean

@@ -153,7 +153,7 @@ export function useLogin(root: MainRoot, focus: (field: LoginField) => void) {
       login.isChecked = true
       // Sets untouched fields to an empty text, because they show no error while they are null.
       setValueIf(loginObj, '', null, ['email', 'password'])
-      // Not by `tell`, so that the reason of the last refusal stays.
+      // Does not use `tell`, which would replace the reason of the last rejection.
       root.$toaster.error('Please fix errors')
       return focus(wrong)
     }

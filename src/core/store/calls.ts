@@ -93,7 +93,7 @@ function endCall(root: Root, callUid: string) {
 }
 
 async function loadCurrentCalls(root: Root): Promise<Envelope> {
-  // Only these can have ended: a call that begins meanwhile may be missing from the answer.
+  // Ends only calls that were known before the request, because the reply may lack a call that began later.
   const known = root.callObjStore.map((call) => call.callUid)
   const asked = root.wsApi('rtc-current-calls')
   const running = asked.then((reply) =>

@@ -135,7 +135,7 @@ export const _users = rootMixin<UsersStore>()({
       return this.knownUserStore
     },
     myContacts() {
-      // Not looked up here: they are being loaded, and thousands of empty records would be created.
+      // Skips contacts that are still loading, because `knownUser` would create thousands of empty records.
       const known = KnownUsers(this.knownUserStore)
       return this.myContactsStore.flatMap((uid) => known.get(uid) ?? []).filter((user) => user.last_name)
     },

@@ -114,7 +114,7 @@ export const publicTeamsMixin = rootMixin<PublicTeamsStore, GuestRoot>()({
       this.currentTeamPublic = team_uid ? this.knownTeamPublic(team_uid, group_uid, true) : null
       this.currentTeamAnswer = Promise.resolve(stateOf(this).asked.get(team_uid ?? ''))
       void this.currentTeamAnswer.then(() => {
-        // Not during the start, because the stored session belongs to the region of the last visit.
+        // Keeps the region during the start, because the stored session belongs to that of the last visit.
         if (this.isInitialized) void this.followTeamRegion()
       })
     },

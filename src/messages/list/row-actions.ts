@@ -7,7 +7,7 @@ import { naming } from '@/shared/forms/submit'
 export const canLeave = ({ isArchived, members, _myRemoved }: ChatGroup) =>
   !isArchived && members.length > 2 && !_myRemoved
 
-/** Not while the help conversation is the only one, because it has to stay. */
+/** Whether a conversation can be archived. The help conversation cannot while it is the only one. */
 export const canArchive = (root: MainRoot, { isArchived, solo }: ChatGroup) =>
   !isArchived && !solo && root.onboardingStatusMessages.isDone
 

@@ -62,7 +62,7 @@ async function look() {
   if (!active) return
   const release = (await releaseOf(waiting ?? active)) ?? 0
   if (waiting && release === buildInfo.builtAt) waiting.postMessage({ msgType: 'SKIP_WAITING' })
-  // Another tab may have activated a release before this one could hear of it.
+  // Also compares the release, because another tab may have activated it before this tab noticed it.
   else if ((waiting || release > buildInfo.builtAt) && !needsUpdate.value) announce()
 }
 

@@ -82,7 +82,7 @@ export async function startSound(path: string, loop = false): Promise<HTMLAudioE
   }
 }
 
-/** Plays the sound in one tab only. All tabs hear of a message; they try in turn until one succeeds. */
+/** Plays the sound in one tab only. All tabs receive a message; they try in turn until one succeeds. */
 export function playMessageSound({ notificationSounds, userSettings }: Root): void {
   const path = notificationSounds.find(({ id }) => id === userSettings.notifications?.sound)?.path
   if (!path) return
