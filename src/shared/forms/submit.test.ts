@@ -83,11 +83,11 @@ test.each([undefined, 'ask'])(
 )
 
 test.each<[string, Partial<Record<'path' | 'heading' | 'user_uid' | 'open', string>>, unknown[]]>([
-  ['who stays goes on', {}, ['forgotten', 'opened']],
-  ['who has left the page is left alone', { path: '/messages' }, ['forgotten']],
-  ['who is on the way to another page is left alone', { heading: '/messages' }, ['forgotten']],
-  ['who has closed the dialog is left alone', { open: 'no' }, ['forgotten']],
-  ['nothing follows for the next user', { user_uid: 'tom' }, []],
+  ['a success opens the next screen', {}, ['forgotten', 'opened']],
+  ['a success opens nothing when the user has left the page', { path: '/messages' }, ['forgotten']],
+  ['a success opens nothing when the user has chosen another page', { heading: '/messages' }, ['forgotten']],
+  ['a success opens nothing when the dialog is closed', { open: 'no' }, ['forgotten']],
+  ['a success changes nothing for the next user', { user_uid: 'tom' }, []],
 ])('%s', async (_, change, expected) => {
   const place = reactive({ path: '/teams/new', user_uid: 'amelia', open: 'yes' })
   const $router = createRouter({

@@ -64,9 +64,9 @@ it('keeps the draft when the session ends while the user is writing', async () =
 })
 
 it.each([
-  ['what was finished and sent in another tab goes', 'Give 5 mg', 'Give 5', ''],
-  ['what was written on here stays', 'Give 5 mg', 'Give 5 mg at 8', 'Give 5 mg at 8'],
-  ['something else that was sent there takes nothing along', 'ok', 'Give 5', 'Give 5'],
+  ['a draft that another tab has finished and sent is deleted', 'Give 5 mg', 'Give 5', ''],
+  ['a draft that the user has continued here stays', 'Give 5 mg', 'Give 5 mg at 8', 'Give 5 mg at 8'],
+  ['a draft stays when another tab sends something else', 'ok', 'Give 5', 'Give 5'],
 ])('%s', async (_, sent, here, left) => {
   const draft = 'msg:ward-7b'
   const store = persist.user.obfuscation

@@ -84,20 +84,20 @@ test('only the reply to the current text is shown, and a failure is not shown as
 const country = (code: string) => countryList.find(({ value }) => value === code)
 
 test.each([
-  ['a code is taken for its country', { modelValue: 'NZ' }, 'NZ'],
-  ['nothing gives way to the default', { defaultCountry: 'AU' }, 'AU'],
+  ['a code selects its country', { modelValue: 'NZ' }, 'NZ'],
+  ['an empty value becomes the default', { defaultCountry: 'AU' }, 'AU'],
   [
-    'so does what is not allowed',
+    'a country that is not allowed becomes the default',
     { modelValue: country('NZ'), defaultCountry: 'AU', allowCodes: ['AU'] },
     'AU',
   ],
   [
-    'a default that is not allowed clears only itself',
+    'a default that is not allowed is cleared',
     { modelValue: country('AU'), defaultCountry: 'AU', denyCodes: ['AU'] },
     null,
   ],
   [
-    'and leaves other choices alone',
+    'a default that is not allowed leaves other choices alone',
     { modelValue: country('NZ'), defaultCountry: 'AU', denyCodes: ['AU'] },
     undefined,
   ],
