@@ -92,7 +92,8 @@ export function useLogin(root: MainRoot, focus: (field: LoginField) => void) {
     await nextTick()
     focus('password')
     const reply = heard(await root.loginAuthType(asked))
-    if (reply?.type !== 'password-login') focus('email')
+    // Not while the user is typing the password, because the rest of it would be readable in the address.
+    if (reply?.type !== 'password-login' && !login.loginObj.password) focus('email')
     if (!reply) return
     if (reply.error) {
       login.failed = true
