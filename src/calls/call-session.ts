@@ -9,6 +9,7 @@ import type { MainRoot } from '@/core/root'
 import { useRoot } from '@/core/root'
 import { holdCall } from '@/core/store/calls'
 import { processHtmlTags } from '@/core/text'
+import type { ToastHandle } from '@/shared/frame/notifications/toaster'
 import { leaveCall } from './call-actions'
 import { callLink } from './call-link'
 import { playSound } from './call-sounds'
@@ -75,7 +76,6 @@ function devicesRefused(root: MainRoot) {
 
 const soundRefused = ({ $toaster }: MainRoot, playSound: () => void) =>
   $toaster.show('Your browser keeps the call silent.', {
-    key: 'call-sound',
     duration: null,
     action: [
       {
@@ -147,6 +147,7 @@ export function provideCallSession(callUid: string): CallSession {
     root.$toaster.response(failure)
   }
 
+  let silenceNotice: ToastHandle | undefined
   const events: RoomEvents = {
     joined: () => playSound('user_enters'),
     participantJoined: () => playSound('user_enters'),
@@ -161,7 +162,11 @@ export function provideCallSession(callUid: string): CallSession {
       void root.$toaster.warn(
         `No connection to ${processHtmlTags(root.knownUser(uid).fullName)}. One of your networks may block video calls.`,
       ),
-    soundRefused: () => void soundRefused(root, () => room.value?.playSound()),
+    soundRefused() {
+      // The browser refuses the sound of each participant.
+      silenceNotice?.goAway(0)
+      silenceNotice = soundRefused(root, () => room.value?.playSound())
+    },
     error: (failure) => console.warn('The video call reports', failure),
     ended: (reason) => fail({ error: reason }),
   }
