@@ -112,7 +112,7 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
       if (!body) return
       leaving.add(file_uid)
       const attachedMedia = withoutFiles(body, (uid) => !!uid && leaving.has(uid))
-      // When the last file goes, only the user's caption stays.
+      // When the last file goes, only the user's caption stays; in conversations the message is deleted.
       const hasFiles = attachedMedia?.some((file) => !file.deleted)
       const message = hasFiles ? body.message : parseMediaMessage(body.message ?? '', body.attachedMedia)
       const changed = editedBody(body, { message, ...(attachedMedia && { attachedMedia }) })
