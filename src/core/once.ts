@@ -18,7 +18,7 @@ const drift = 10 * 60_000
 export const latestTime = ({ chatThreadGroupsStore }: Root): number =>
   Math.max(0, ...chatThreadGroupsStore.map((group) => group.last_message_timestamp)) || Date.now() - drift
 
-/** A record about a patient that the server must create only once: a case, a card or a referral. */
+/** What the server must carry out only once, for example creating a case or sharing files. */
 export interface Deed<Form extends object, Mark, Made> {
   /** Part of the storage key, for example "case". */
   kind: string
