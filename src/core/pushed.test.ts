@@ -55,3 +55,8 @@ it('stores nothing for the next user, also between two pieces', async () => {
   await storing
   expect(stored).toHaveLength(500)
 })
+
+it('ignores a push without the data that its handler needs', () => {
+  const { push } = testRoot({ slices: [_users], members: { myTeams: [] } })
+  expect(() => push('update-contact', null as never)).not.toThrow()
+})

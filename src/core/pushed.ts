@@ -78,7 +78,7 @@ const newsIn: { [N in PushName]: (data: Pushes[N]) => News[] } = {
   'new-chat-group': (group) => [
     ...about('group', (one) => !!one.members)(group),
     // The push also changes the time of the last message about its cases.
-    ...part('case')(group?.case_keys ?? []),
+    ...part('case')(group.case_keys ?? []),
   ],
   // Chat groups keep the later read time themselves.
   'chat-last-read': nothing,
@@ -134,13 +134,15 @@ function handOver<T>(records: T[], take: (records: T[]) => unknown): void {
 
 /** Passes a push to its store and notes its records, so that older answers do not overwrite them. */
 export function takePush<N extends PushName>(root: Root, name: N, data: Pushes[N]): void {
+  const handler = (root as unknown as Record<string, (data: unknown) => void>)[`on-${name}`]!
+  // Ignores a push that lacks the data of its handler.
+  if ((data ?? null) === null && handler.length) return
   const told = toldTo(root)
   const number = ++told.count
   for (const { kind, key, isWhole } of newsIn[name]?.(data) ?? []) {
     const marks = marksOf(root, kind)
     marks.set(key, { latest: number, whole: isWhole ? number : (marks.get(key)?.whole ?? 0) })
   }
-  const handler = (root as unknown as Record<string, (data: unknown) => void>)[`on-${name}`]!
   if (Array.isArray(data)) handOver(data, handler)
   else handler(data)
 }
