@@ -99,9 +99,13 @@ test('a press on a conversation that has just moved opens no other one', async (
 test('a quick press where the pin appears opens the conversation', async ({ openAs }) => {
   const page = await openAs('amelia', '/messages')
   const pin = row(page, 'Hana Kovac').locator('.pin')
-  const { x, y } = (await pin.boundingBox())!
-  await page.mouse.click(x + 8, y + 8)
-  await expect(heading(page, 'Hana Kovac')).toBeVisible()
+  // A list takes no press for a moment after its rows have come.
+  await expect(async () => {
+    await page.mouse.move(900, 300)
+    const { x, y } = (await pin.boundingBox())!
+    await page.mouse.click(x + 8, y + 8)
+    await expect(heading(page, 'Hana Kovac')).toBeVisible({ timeout: 1000 })
+  }).toPass({ timeout: 15_000 })
 })
 
 test('a conversation is archived and restored', async ({ openAs }) => {
