@@ -188,6 +188,8 @@ test('on a phone a row is swiped for its actions and pressed to open it', async 
   const page = await openAs('amelia', '/messages')
   await page.setViewportSize({ width: 390, height: 844 })
   const conversation = row(page, 'Night handover')
+  // Waits until the list takes presses.
+  await conversation.hover()
   const { x, y } = (await conversation.boundingBox())!
   await page.mouse.move(x + 300, y + 30)
   await page.mouse.down()
