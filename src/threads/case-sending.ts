@@ -103,11 +103,8 @@ export function useCaseSending(root: MainRoot) {
       // patient.
       const isIt = made && !(files.length && made.hasFiles)
       const reply = await step(isIt ? Promise.resolve(answerFor(made.thread)) : root.teamCreateCase(form))
-      // The case may exist although the reply was lost.
-      if (isLostReply(reply)) return reply
-      if (!reply.error && !reply.data?.[0]?.case_id)
-        return { error: 'Ooops... unable to create case, please try later.' }
       if (reply.error) return reply
+      if (!reply.data?.[0]?.case_id) return { error: 'Ooops... unable to create case, please try later.' }
       onSent(reply)
       const rest = await sendFiles(reply, uploader, step)
       // The case exists: a lost reply about its files must not count as a lost case.
