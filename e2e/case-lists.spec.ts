@@ -69,7 +69,7 @@ test('a failed file can be sent again, and the case is sent only once', async ({
   const page = await openAs('amelia', '/cases/new')
   await page.getByTestId('input:message').fill('For somebody else')
   await page.goto(`/cases/new?team_uid=${uidOf('team:respiratory')}`)
-  await answerPrompt(page, 'Yes')
+  await answerPrompt(page, 'Discard')
   await expect(page).toHaveURL('/cases/new')
   await expect(page.getByTestId('team-selector')).toContainText('Respiratory')
   await expect(page.getByTestId('input:message')).toHaveValue('')
@@ -93,6 +93,25 @@ test('a failed file can be sent again, and the case is sent only once', async ({
   await expect(thread.getByText('gas.txt')).toHaveCount(1)
   await expect(thread.getByText('ecg.txt')).toHaveCount(1)
   expect(created).toBe(1)
+})
+
+test('Reset also removes the photo of a case that was begun earlier', async ({ openAs }) => {
+  const page = await openAs('amelia', '/cases/new')
+  const form = page.getByTestId('create-case')
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByTestId('action:attach-media').click()
+  await (await chooser).setFiles([{ name: 'wound.txt', mimeType: 'text/plain', buffer: Buffer.from('A') }])
+  await expect(form).toContainText('wound.txt')
+  await page.getByTestId('goto:messages').first().click()
+  await expect(form).toHaveCount(0)
+
+  await page.goBack()
+  await expect(form).toContainText('This was not sent when you left')
+  await expect(form).toContainText('wound.txt')
+  await form.getByTestId('action:reset').click()
+  await answerPrompt(page, 'Discard')
+  await expect(form).not.toContainText('wound.txt')
+  await expect(form).not.toContainText('This was not sent when you left')
 })
 
 test('a case is sent with its files when the user leaves the form, and the next form is empty', async ({
@@ -199,7 +218,7 @@ test('a case that was sent without its photo is reported, although the next one 
   const send = async (from: Page, photo: string) => {
     const path = `/cases/new?team_uid=${uidOf('team:respiratory')}`
     await (await rootOf(from)).evaluate((root, path) => void root.$router.push(path), path)
-    if (from === later) await answerPrompt(later, 'Yes')
+    if (from === later) await answerPrompt(later, 'Discard')
     await from.getByTestId('input:subject').fill('Wound photo')
     const chooser = from.waitForEvent('filechooser')
     await from.getByTestId('action:attach-media').click()

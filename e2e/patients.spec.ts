@@ -167,10 +167,10 @@ test('the draft of a case about one patient is never sent about another', async 
     await expect(question).toContainText('Falls risk about Percival Okonjo has not been sent.')
   }
   await begin()
-  await answerPrompt(page, 'No')
-  await expect(page).toHaveURL(card('marguerite-sallow'))
+  await answerPrompt(page, 'Open It')
+  await expect(subject).toHaveValue('Falls risk')
   await begin()
-  await answerPrompt(page, 'Yes')
+  await answerPrompt(page, 'Discard')
   await expect(page.getByTestId('patients-selector')).toContainText('Marguerite Sallow')
   await expect(subject).toHaveValue('')
 })
@@ -525,8 +525,11 @@ test('a voice note that is refused after its dialog was closed can be sent again
 test('two presses on a cross remove only one colleague from a card', async ({ openAs }) => {
   const page = await openAs('amelia', card('harold-finchley'))
   const cross = (name: string) => page.getByRole('button', { name: `Remove ${name}` })
-  await cross('Tom Aldridge').dblclick({ delay: 50 })
-  await expect(cross('Tom Aldridge')).toHaveCount(0)
+  // The entries take no press for a moment after they have come.
+  await expect(async () => {
+    if (await cross('Tom Aldridge').count()) await cross('Tom Aldridge').dblclick({ delay: 50 })
+    await expect(cross('Tom Aldridge')).toHaveCount(0, { timeout: 1000 })
+  }).toPass()
   await expect(cross('Priya Nair')).toBeEnabled()
 })
 
