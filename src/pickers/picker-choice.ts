@@ -26,9 +26,11 @@ export function usePickerChoice(choice: Choice) {
   const opened = [...choice.opened]
   const selected = ref([...opened])
   const showCloseWarning = ref(false)
-  const isDirty = computed(
-    () => selected.value.length !== opened.length || selected.value.some((uid) => !opened.includes(uid)),
-  )
+  /** Whether there is something to apply by hand. A single selection is applied without a further press. */
+  const isDirty = computed(() => {
+    if (autosubmit && !isMulti && selected.value.length) return false
+    return selected.value.length !== opened.length || selected.value.some((uid) => !opened.includes(uid))
+  })
 
   /** Timer that applies a single selection. */
   let timer: ReturnType<typeof setTimeout> | undefined
