@@ -78,3 +78,9 @@ test('a new toast replaces news, but neither answers nor toasts that stay until 
     'Not sent,Saved,Latest news',
   ])
 })
+
+test('a toast that stays replaces an equal one', () => {
+  for (const text of ['Not sent to Tom', 'Not sent to Priya', 'Not sent to Tom'])
+    ToasterAPI.error(text, { duration: null })
+  expect(texts()).toEqual(['Not sent to Priya', 'Not sent to Tom'])
+})

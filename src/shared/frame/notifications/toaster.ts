@@ -197,6 +197,7 @@ function open(...words: OpenToast['words']): ToastHandle {
   const all = { duration, ...options }
   const isPassing = all.duration !== null
   if (isPassing) makeRoom(kind)
+  else openToasts.find((toast) => !toast.isPassing && toast.words[1] === text)?.goAway(0)
   const handle = draw(kind, text, all)
   // Removes closed toasts, which would stay in memory until the user changes screens.
   openToasts = openToasts.filter((toast) => !toast.disposed())
