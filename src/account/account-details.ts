@@ -3,7 +3,7 @@ import type { PhoneValue } from '@/core/records/identifiers'
 import type { OwnUser } from '@/core/records/own-user'
 import { useRoot } from '@/core/root'
 import type { ChosenWork } from '@/shared/forms/fields/professions'
-import { anyInvalid, fieldState, isFilled } from '@/shared/forms/form'
+import { anyInvalid, fieldState, isFilled, tellErrors } from '@/shared/forms/form'
 import { phone } from '@/shared/forms/fields/phone-rule'
 
 /** The user's name, profession and phone, as forms edit them. */
@@ -85,7 +85,7 @@ export function useDetailRules(form: AccountDetails, needsSpecialty: () => boole
   /** Whether the form may be sent; otherwise shows an error message. */
   function check(): boolean {
     isChecked.value = true
-    if ($invalid.value) root.$toaster.error('Please fix errors')
+    if ($invalid.value) void tellErrors(root)
     return !$invalid.value
   }
 

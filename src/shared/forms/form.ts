@@ -1,3 +1,4 @@
+import { nextTick } from 'vue'
 import type { Toaster } from '../frame/notifications/toaster'
 
 /** The validation state of a field. */
@@ -59,6 +60,14 @@ export function trimValues<F extends object>(fields: F, keys: (keyof F)[]): void
   }
 }
 
+/** Tells the user that a form has errors, and moves to the first one, which may be out of view. */
+export async function tellErrors({ $toaster }: { $toaster: Toaster }): Promise<void> {
+  const form = document.activeElement?.closest('form') ?? document
+  $toaster.error('Please fix errors')
+  await nextTick()
+  form.querySelector<HTMLElement>('[aria-invalid="true"]')?.focus()
+}
+
 /**
  * Whether the form can be sent. Otherwise the listed fields that have not been filled in are also shown as
  * invalid.
@@ -71,7 +80,7 @@ export function passesRules<F extends object>(
 ): boolean {
   if (!rules.$invalid) return true
   setValueIf(fields, '', null, keys)
-  root.$toaster.error('Please fix errors')
+  void tellErrors(root)
   return false
 }
 
