@@ -16,7 +16,7 @@ export interface PromptOptions {
   afterButtonText?: string
   /** Makes the "yes" button red, because it deletes something. */
   destructive?: boolean
-  /** Escape dismisses the question instead of answering "no", if "no" has an effect, too. */
+  /** Escape or a press beside the question dismisses it without an answer, because "no" has an effect, too. */
   escapes?: boolean
   /** When this is no longer true, the text of `outdated` replaces the question. */
   while?: () => unknown
@@ -48,6 +48,9 @@ export interface PromptService {
 
 const container = document.createElement('div')
 container.className = 'prompt-outer'
+container.addEventListener('click', ({ target }) => {
+  if (target === container && shown?.content.dataset.escapes) Prompt.dismiss()
+})
 
 interface Shown {
   content: HTMLElement
