@@ -194,9 +194,7 @@ test('a second press on a case opens no other one, although the list has moved',
   const pressed = rows(page).nth(6)
   const id = await pressed.getAttribute('data-case-id')
   const { x, y } = (await pressed.boundingBox())!
-  await page.mouse.click(x + 150, y + 10)
-  await page.waitForTimeout(300)
-  await page.mouse.click(x + 150, y + 10)
+  await page.mouse.dblclick(x + 150, y + 10, { delay: 100 })
   await page.waitForTimeout(500)
   await expect(page).toHaveURL(new RegExp(`/case/${id}$`))
 })
