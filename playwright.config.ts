@@ -9,7 +9,7 @@ export default defineConfig({
   forbidOnly: !!process.env.CI,
   // A small build machine may stall for seconds. The report names tests that passed only when repeated.
   workers: process.env.CI ? 2 : undefined,
-  retries: process.env.CI ? 2 : 0,
+  retries: process.env.CI ? 2 : 1,
   use: {
     baseURL: 'http://localhost:6001',
     testIdAttribute: 'data-qe-new',

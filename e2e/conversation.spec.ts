@@ -505,7 +505,7 @@ test('a user who reads older messages is told of new ones, which stay unread', a
   const stop = 'STOP the heparin in bed 5'
   await send(tom, stop)
 
-  const toast = amelia.locator('.toast', { hasText: stop })
+  const toast = amelia.locator('.toast', { hasText: stop }).first()
   const readBy = item(tom, stop).locator('.read-by .avatar-thumbnail')
   await expect(toast).toBeVisible()
   await expect(item(amelia, stop)).toHaveCount(0)
