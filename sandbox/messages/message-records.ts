@@ -136,6 +136,7 @@ function caseOf(world: World, cases: SandboxCase[], uid: string) {
 export function notify(world: World, people: string[], { data, ...payload }: NotificationPayload): void {
   const [one] = casesOf(world, data.group_uid ?? '')
   for (const uid of people) {
+    if ((world.accounts.get(uid)?.settings.pause_notifications_timestamp ?? 0) > world.now()) continue
     const forGuest = one &&
       world.people.get(uid)?.is_guest && { is_guest_link: true, original_team_uid: one.team_uid }
     world.push([uid], 'direct-notify', { ...payload, data: { ...data, ...forGuest } })
@@ -203,6 +204,10 @@ export function editMessage(world: World, message: ThreadMessage, body: MessageB
   const { history, edit_timestamp, timestamp } = message
   message.history = [...history, { body: message.body, timestamp: edit_timestamp ?? timestamp }]
   message.edit_timestamp = world.now()
+  for (const { file_uid, deleted } of body.attachedMedia ?? []) {
+    const file = world.files.get(file_uid ?? '')
+    if (file && deleted) file.deleted = true
+  }
   message.body = {
     ...message.body,
     ...body,
