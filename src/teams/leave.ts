@@ -14,16 +14,12 @@ const removeMe = (root: MainRoot, { team_uid }: KnownTeam) =>
   root.teamRemoveMember(team_uid, root.userObj.user_uid!)
 
 /** Tells the only admin why they cannot leave. */
-function explainStaying(
-  root: MainRoot,
-  { guest_case_counts, allow_guest_cases }: KnownTeam,
-  isAlone: boolean,
-) {
-  const hasGuests = isAlone && !!guest_case_counts.OPEN
+function explainStaying(root: MainRoot, team: KnownTeam, isAlone: boolean) {
+  const hasGuests = isAlone && !!team.guest_case_counts.OPEN
   const [title, text] = hasGuests
     ? [
         'Unable to leave & delete',
-        `This is a guest team and has active cases<br><strong>To delete the team</strong>${guestTeamSteps(allow_guest_cases)}`,
+        `This is a guest team and has active cases<br><strong>To delete the team</strong>${guestTeamSteps(team)}`,
       ]
     : [
         'Unable to leave',

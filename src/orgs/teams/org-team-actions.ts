@@ -16,11 +16,11 @@ export function useOrgTeamActions(orgUid: string) {
   async function removeOrgTeam(team: KnownTeam) {
     const { team_uid } = team
     if (!(await submit((step) => refreshGuestCases(root, team_uid, step)))) return
-    const { name, guest_case_counts, allow_guest_cases } = team
+    const { name, guest_case_counts } = team
     if (guest_case_counts.OPEN) {
       root.$prompt.ok(
         'Unable to Delete Team',
-        `This is a guest team and has active cases<br><strong>Steps to delete team</strong>${guestTeamSteps(allow_guest_cases)}`,
+        `This is a guest team and has active cases<br><strong>Steps to delete team</strong>${guestTeamSteps(team)}`,
         { subTextTag: null },
       )
       return

@@ -1,4 +1,5 @@
 /** Markup for the texts of prompts. */
+import type { KnownTeam } from '@/core/records/teams'
 
 /** Highlights a warning. */
 export const warning = (markup: string) => `<strong class="prompt-warning">${markup}</strong>`
@@ -21,12 +22,15 @@ export const checklist = (conditions: Condition[]) => {
 }
 
 /** Lists the steps that are needed before a team with guest cases can be deleted. */
-export const guestTeamSteps = (allowsGuests?: boolean) =>
+export const guestTeamSteps = ({
+  allow_guest_cases,
+  allow_patient_cases,
+}: Pick<KnownTeam, 'allow_guest_cases' | 'allow_patient_cases'>) =>
   checklist([
     {
       text: 'Disable the guest feature in team settings',
       note: 'this will prevent any new guest case submissions',
-      isMet: !allowsGuests,
+      isMet: !allow_guest_cases && !allow_patient_cases,
     },
     { text: 'Close open guest cases' },
     {
