@@ -155,7 +155,7 @@ export function register(
   { email, password, ...names }: { email: string; password: string; first_name: string; last_name: string },
 ): string {
   const user_uid = randomUUID()
-  world.people.set(user_uid, KnownUsers([]).upsert({ user_uid, ...names }))
+  world.people.set(user_uid, KnownUsers([]).upsert({ user_uid, ...names, online: true }))
   world.personDetails.set(user_uid, { about: '', country: '', locations: [] })
   world.contacts.set(user_uid, new Set())
   addAccount(world, user_uid, email, password, {

@@ -140,11 +140,15 @@ export function logCase(
   log: string,
   more: MessageBody = {},
 ): void {
-  const body = { ...more, type, logs: [`${userToken(by)} ${log}`] }
-  postMessage(world, group_uid, by, body)
+  const bodyFor = (name: string) => ({
+    ...more,
+    type,
+    logs: [`${userToken(by)} ${log.replace('the case', name)}`],
+  })
+  postMessage(world, group_uid, by, bodyFor('the case'))
   for (const { team_uid, case_key } of casesOf(world, group_uid))
     if (!world.teams.get(team_uid)?.individual_uid)
-      postTeamMessage(world, team_uid, by, { ...body, case_key })
+      postTeamMessage(world, team_uid, by, { ...bodyFor(`{case_key:${case_key}}`), case_key })
 }
 
 /** Sets who has claimed the case, for all teams that share it; null gives the case back. */

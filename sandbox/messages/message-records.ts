@@ -132,11 +132,15 @@ function caseOf(world: World, cases: SandboxCase[], uid: string) {
   return { team_uid, case_id, isTeamCase, ...(isTeamCase && { individual_uid }) }
 }
 
-/** Sends a notification to each of these users. Guests get links to the guest app. */
+/** Whether the user wants notifications now, and those of the team. */
+const wantsNotice = (world: World, uid: string, team_uid?: string) =>
+  (world.accounts.get(uid)?.settings.pause_notifications_timestamp ?? 0) <= world.now() &&
+  world.teamNotifications.get(`${uid}:${team_uid}`)?.notify !== 'NO'
+
+/** Sends a notification to each of these users who wants it. Guests get links to the guest app. */
 export function notify(world: World, people: string[], { data, ...payload }: NotificationPayload): void {
   const [one] = casesOf(world, data.group_uid ?? '')
-  for (const uid of people) {
-    if ((world.accounts.get(uid)?.settings.pause_notifications_timestamp ?? 0) > world.now()) continue
+  for (const uid of people.filter((one) => wantsNotice(world, one, data.team_uid))) {
     const forGuest = one &&
       world.people.get(uid)?.is_guest && { is_guest_link: true, original_team_uid: one.team_uid }
     world.push([uid], 'direct-notify', { ...payload, data: { ...data, ...forGuest } })
@@ -191,7 +195,7 @@ export function postTeamMessage(
     world.teams.get(team_uid)!.members.flatMap((member) => (member.mute ? member.user_uid : [])),
   )
   const told = people.filter((uid) => uid !== user_uid && !muted.has(uid) && isSaid(body))
-  world.push(told, 'direct-notify', {
+  notify(world, told, {
     title: `${world.people.get(user_uid)?.fullName} in ${world.teams.get(team_uid)?.name}`,
     body: plainText(world, body),
     data: { type: 'team-message', team_uid, user_uid, msg_id: message.msg_id },

@@ -11,6 +11,7 @@ import {
   pushOrg,
   pushPost,
 } from './org-records'
+import { notify } from '../messages/message-records'
 import type { Asker, Handlers, World } from '../world'
 
 type PostRequests = Pick<OrgRequests, Extract<keyof OrgRequests, `org-${string}post${string}`>>
@@ -87,7 +88,7 @@ export const orgPostsHandlers = (world: World): Handlers<PostRequests> => {
       pushPost(world, org, post)
       pushOrg(world, org.org_uid)
       const readers = [...orgPeople(org)].filter((uid) => uid !== me.uid && mayRead(org, post, uid))
-      world.push(readers, 'direct-notify', {
+      notify(world, readers, {
         title: org.record.org_name ?? '',
         body: post.subject ?? '',
         data: { type: 'new-org-post', postObj: { org_uid: org.org_uid, post_id: post.post_id } },

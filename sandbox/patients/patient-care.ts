@@ -13,6 +13,7 @@ import {
   watchReaders,
 } from './patient-records'
 import { userToken } from '../account/people'
+import { notify } from '../messages/message-records'
 import type { Handlers, World } from '../world'
 
 type CareRequests = Pick<
@@ -64,7 +65,7 @@ function ask(
     addLog(world, patient, by, { log_level: 'is-note', user_uid: by, body: { note } })
   }
   const sender = world.people.get(by)?.fullName
-  world.push(uids, 'direct-notify', {
+  notify(world, uids, {
     title: `${patient.card.first_name} ${patient.card.last_name}`,
     body: `${sender} sent you a ${word}`,
     data: { type: 'patient-update', patient_uid: patient.patient_uid },

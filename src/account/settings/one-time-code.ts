@@ -12,8 +12,8 @@ export function useOneTimeCode(send: (code: string) => Promise<Envelope>) {
   const token = ref('')
   let firstAttemptOTP = true
 
-  /** Sends the code. Gives whether the server has accepted it. */
-  const sendCode = async () => !!(await submit(() => send(token.value.trim())))
+  /** Sends the code unless the server has just refused it. Gives whether the server has accepted it. */
+  const sendCode = async () => !errors.value.token && !!(await submit(() => send(token.value.trim())))
 
   /** Called on each input. Gives true if it has sent the code and the server has accepted it. */
   async function autoSubmitOTP(): Promise<boolean> {

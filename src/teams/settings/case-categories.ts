@@ -31,14 +31,15 @@ export const newOther = (type: TeamCaseKind): CaseCategory => ({
   other_enabled: false,
 })
 
+export const emptyResponse = "Auto-response can't be empty"
+
 /** Gives the problems of the entries by their positions. */
 export function categoryProblems(entries: CaseCategory[]): Map<number, string> {
   const names = entries.map(nameOf)
   const problemOf = (entry: CaseCategory, place: number) => {
     const isEmpty = !names[place] && "Category can't be empty"
     const lacksPriority = !entry.priority && 'Priority required'
-    const lacksResponse =
-      !!entry.custom_response && !entry.custom_response_message?.trim() && "Auto-response can't be empty"
+    const lacksResponse = !!entry.custom_response && !entry.custom_response_message?.trim() && emptyResponse
     const isTwice = names.indexOf(names[place]!) < place && 'Category already exists'
     return entry.is_other_category
       ? lacksPriority || isEmpty || isTwice || lacksResponse

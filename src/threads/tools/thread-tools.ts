@@ -113,8 +113,10 @@ export function useThreadTools(host: ThreadToolsHost): ThreadTools {
       leaving.add(file_uid)
       const attachedMedia = withoutFiles(body, (uid) => !!uid && leaving.has(uid))
       // When the last file goes, only the user's caption stays; in conversations the message is deleted.
-      const hasFiles = attachedMedia?.some((file) => !file.deleted)
-      const message = hasFiles ? body.message : parseMediaMessage(body.message ?? '', body.attachedMedia)
+      const left = attachedMedia?.filter((file) => !file.deleted).length
+      const message = left
+        ? body.message?.replace(/Uploaded \d+ files?$/, `Uploaded ${left} file${left > 1 ? 's' : ''}`)
+        : parseMediaMessage(body.message ?? '', body.attachedMedia)
       const changed = editedBody(body, { message, ...(attachedMedia && { attachedMedia }) })
       if (!(await submit(() => thread.edit(msgId, changed)))) return void leaving.delete(file_uid)
       after?.()
