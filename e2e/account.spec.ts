@@ -9,7 +9,11 @@ const setting = (page: Page, name: string) => page.getByRole('switch', { name })
 const digest = 'Email me when I miss important activity'
 
 for (const kind of ['app', 'SMS'])
-  test(`a second factor is set up and signed in with, by ${kind}`, async ({ openAs, page: elsewhere }) => {
+  test(`a second factor is set up and signed in with, by ${kind}`, async ({
+    openAs,
+    page: elsewhere,
+    sandbox,
+  }) => {
     const [page, home] = [
       await openAs('amelia', '/account/settings'),
       await openAs('amelia', '/account/settings'),
@@ -32,11 +36,16 @@ for (const kind of ['app', 'SMS'])
       await dialog.getByTestId('input:number').fill('0491570156')
       await dialog.getByRole('button', { name: 'Send code' }).click()
     }
+    let sent = 0
+    sandbox.onRequest = (name) => name === 'user-activate-mfa-device' && sent++
     await code.fill('000000')
     await expect(dialog.locator('.error-msg')).toBeVisible()
+    // A refused code is not sent again.
+    await code.press('Enter')
     await code.fill('123456')
     await dialog.getByRole('button', { name: 'Activate' }).click()
     await expect(dialog).toHaveCount(0)
+    expect(sent).toBe(2)
     await expect(page.getByText('You enabled multi-factor authentication')).toContainText(
       kind === 'SMS' ? 'SMS for a number ending with 0156.' : 'an authenticator app',
     )

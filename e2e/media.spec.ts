@@ -28,7 +28,8 @@ test('files are viewed, enlarged, saved and removed', async ({ openAs }) => {
   await expect(tom.getByTestId(film)).toHaveCount(0)
   await samir.keyboard.press('Escape')
   await expect(preview).toHaveCount(0)
-  await expect(samir.getByTestId('action:preview-file|Gas 0755.pdf')).toBeVisible()
+  const left = samir.getByTestId('thread-line-medias').filter({ hasText: 'Gas 0755.pdf' })
+  await expect(left).toContainText('Uploaded 1 file')
 })
 
 test('the viewer page shows a PDF while its reader is signed in', async ({ openAs }) => {

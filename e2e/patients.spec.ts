@@ -296,11 +296,12 @@ test('a user who closed the page while offline is told that their handover was n
   const page = await openAs('amelia', `${card('percival-okonjo')}/handover/new`)
   await page.getByTestId('action:open-picker').click()
   await pick(page, 'Joseph Mbeki')
-  sandbox.faults.outage({ ms: 3000 })
+  sandbox.faults.outage({ ms: 60_000 })
   await page.getByTestId('patient-out').locator('[type=submit]').click()
   await expect(page.getByTestId('patient-out').getByRole('button', { name: 'Sending…' })).toBeVisible()
   const later = await page.context().newPage()
   await page.close()
+  sandbox.faults.clear()
   await later.goto('/messages')
   await expect(later.getByText('Your handover of Percival Okonjo was not sent.')).toBeVisible({
     timeout: 30_000,
