@@ -38,7 +38,10 @@ test('an image viewer’s link creates one patient after the sign-in, also after
   expect(made()[0]!.card).toMatchObject({ last_name: 'Quill', gender: 'Female', dob: '1963-02-09' })
 })
 
-test('an image viewer’s patient is created after a single sign-on', async ({ page }) => {
+test('an image viewer’s patient is created after a single sign-on', async ({ page, sandbox }) => {
+  // Switches off the random faults, because the app sends the patient while the session starts. If the
+  // connection breaks at that moment, the user has to press "Try again".
+  sandbox.faults.rule({ delay: 0 })
   await page.goto('/wi/nilread?pn=Harriet^Quill&urn=U78', { referer: 'https://nilread.zozi.example/' })
   await page.getByRole('textbox', { name: 'Email Address', exact: true }).fill('olivia@zozi.example')
   await page.getByTestId('action:submit').click()
