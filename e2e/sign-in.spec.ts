@@ -135,7 +135,8 @@ test('signing out ends the session on the server and in every tab', async ({ ope
   for (const tab of [page, other]) await expect(tab).toHaveURL('/')
   const sessions = [...sandbox.world.sessions.values()]
   const mine = sessions.filter(({ user_uid }) => user_uid === personUid('amelia'))
-  expect(mine.at(-1)?.ended).toBe(true)
+  // The client leaves after three seconds, even if the server has not answered yet.
+  await expect.poll(() => mine.at(-1)?.ended).toBe(true)
 })
 
 /**
