@@ -38,3 +38,17 @@ it('removes the cases of a deleted team, and restores them unclaimed', () => {
   ask('esther', 'org-reactivate-team', { org_uid, team_uid })
   expect(told('amelia', 'case-push').at(-1)).toMatchObject({ case_key, deleted: false, claimed_by: null })
 })
+
+it.each([
+  ['update-team-user-settings', { team_uid: icu, settings: { notifications: { notify: 'NO' } } }],
+  ['update-user-settings', { pause_notifications_timestamp: Date.now() + 60_000 }],
+] as const)('a user who has switched notifications off with "%s" gets none', async (name, data) => {
+  const { ask, told } = testHospital()
+  const write = (key: number) =>
+    ask('dmitri', 'send-team-message', { team_uid: icu, message: 'Bed 4 is free', key })
+  await write(1)
+  await ask('amelia', name, data)
+  await write(2)
+  expect(told('amelia', 'new-team-message')).toHaveLength(2)
+  expect(told('amelia', 'direct-notify')).toHaveLength(1)
+})
