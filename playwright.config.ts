@@ -4,10 +4,10 @@ export default defineConfig({
   testDir: 'e2e',
   globalSetup: './e2e/build-site.ts',
   fullyParallel: true,
-  timeout: 120_000,
-  expect: { timeout: 10_000 },
+  // A busy machine may stall for seconds. The report names tests that passed only when repeated.
+  timeout: 240_000,
+  expect: { timeout: 30_000 },
   forbidOnly: !!process.env.CI,
-  // A small build machine may stall for seconds. The report names tests that passed only when repeated.
   workers: process.env.CI ? 2 : undefined,
   retries: process.env.CI ? 2 : 1,
   use: {

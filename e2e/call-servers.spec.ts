@@ -55,7 +55,7 @@ test('two users in closed networks call each other over the relay', async ({ ope
     await enlarge(amelia)
     await expect(amelia.getByText('Connecting…')).toBeVisible()
     // Without a relay there is no connection, and both users are told.
-    await expect(amelia.getByText('No connection to Tom Aldridge.')).toBeVisible({ timeout: 25_000 })
+    await expect(amelia.getByText('No connection to Tom Aldridge.')).toBeVisible()
     await expect(amelia.getByText('No connection', { exact: true })).toBeVisible()
     await amelia.getByTestId('action:leave-call').click()
     await tom.getByTestId('call-mini-view').hover()

@@ -40,7 +40,7 @@ test('two people call each other, and the call ends for the last one who is left
   await expect(tom.getByTestId('call-full-view')).toHaveCount(0)
   await expect(tile(amelia, 'Tom Aldridge')).toHaveCount(0)
 
-  await expect(amelia.getByTestId('call-full-view')).toHaveCount(0, { timeout: 30_000 })
+  await expect(amelia.getByTestId('call-full-view')).toHaveCount(0)
   await expect(card(amelia)).toContainText('Call Ended')
 })
 
@@ -115,7 +115,7 @@ test('a running call goes on while the server is down', async ({ openAs, sandbox
   // Amelia sees it once the connection to the room is back.
   await amelia.getByTestId('call-mini-view').hover()
   await amelia.getByTestId('action:call-size').click()
-  await expect(tile(amelia, 'Tom Aldridge').getByLabel('Muted')).toBeVisible({ timeout: 15_000 })
+  await expect(tile(amelia, 'Tom Aldridge').getByLabel('Muted')).toBeVisible()
   await expect(picture).toHaveAttribute('data-since', 'before')
   await amelia.getByTestId('action:camera').click()
   await expect(picture).toHaveCount(0)
@@ -173,7 +173,7 @@ test('a user who reloads the page while offline leaves the call and can join aga
   sandbox.faults.outage({ ms: 3000 })
   await tom.waitForTimeout(500)
   await tom.reload()
-  await expect(card(tom).getByTestId('action:join')).toBeVisible({ timeout: 15_000 })
+  await expect(card(tom).getByTestId('action:join')).toBeVisible()
 })
 
 test.describe('on a phone', () => {

@@ -204,7 +204,7 @@ test('another tab reports that a case was not sent because its tab was closed wh
   await expect(page.getByTestId('create-case').getByText('Sending…')).toBeVisible()
   await page.close()
   sandbox.faults.clear()
-  await expect(other.getByText('Your case Blood gas 7.19 was not sent.')).toBeVisible({ timeout: 30_000 })
+  await expect(other.getByText('Your case Blood gas 7.19 was not sent.')).toBeVisible()
   await other.goto('/cases/new')
   await expect(other.getByTestId('input:subject')).toHaveValue('Blood gas 7.19')
 })

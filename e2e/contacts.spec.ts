@@ -39,7 +39,7 @@ test('a press on a second contact opens the chat with that one, although the fir
   const page = await openAs('amelia', '/contacts')
   const message = (name: string) =>
     page.getByTestId(`contact-item|${name}`).getByTestId('action:new-mwssage').click()
-  sandbox.faults.rule({ name: 'create-chat', delay: 1500 })
+  sandbox.faults.rule({ name: 'create-chat', delay: 5000 })
   await message('Samir Haddad')
   await message('Hana Kovac')
   await expect(page.locator('.back-header__title')).toContainText('Hana Kovac')

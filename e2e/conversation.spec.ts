@@ -263,7 +263,7 @@ test('no message is lost or sent twice while the connection is down', async ({ o
   sandbox.onRequest = undefined
   sandbox.faults.clear()
 
-  await expect(item(amelia, 'Said meanwhile')).toHaveCount(1, { timeout: 30_000 })
+  await expect(item(amelia, 'Said meanwhile')).toHaveCount(1)
   await expect(item(amelia, 'Said in the lift')).toHaveCount(1)
   await expect(item(amelia, 'Said in the lift').getByLabel('Sending')).toHaveCount(0)
   await expect(resend(amelia, 'Said in the lift')).toHaveCount(0)
@@ -325,7 +325,7 @@ test('editing or discarding a message changes no other one, and nothing that was
   await answerPrompt(page, 'Discard')
   sandbox.onRequest = undefined
   sandbox.faults.clear()
-  await expect(page.getByText('The message had been sent')).toBeVisible({ timeout: 30_000 })
+  await expect(page.getByText('The message had been sent')).toBeVisible()
   await expect(item(page, 'Bed 55')).toHaveCount(1)
   await expect(resend(page, 'Bed 55')).toHaveCount(0)
 })
@@ -344,7 +344,7 @@ test('a patient card in a message shows changes that were made while the connect
   }
   await sandbox.faults.act({ as: personUid('amelia'), requests: [['update-patient', update]] })
   sandbox.faults.clear()
-  await expect(card).toContainText('anaphylaxis in 2019', { timeout: 30_000 })
+  await expect(card).toContainText('anaphylaxis in 2019')
 })
 
 test('loading older messages moves neither the view nor an open edit', async ({ openAs, sandbox }) => {
@@ -647,7 +647,7 @@ test('turning a phone keeps the scroll position', async ({ openAs, sandbox }) =>
 
 test('a link to a missing message opens the newest', async ({ openAs }) => {
   const page = await openAs('amelia', `${thread('ward-7b')}#999999`)
-  await expect(page.getByText('This message is not available')).toBeVisible({ timeout: 20_000 })
+  await expect(page.getByText('This message is not available')).toBeVisible()
   await expect(items(page).last()).toBeInViewport()
   await expect(page).toHaveURL(thread('ward-7b'))
 })

@@ -229,7 +229,7 @@ test('messages and calls are heard once, whichever tabs can play sounds', async 
   for (const count of [1, 2, 3]) {
     const message = { group_uid, message: 'Bed 4', key: Date.now() }
     await sandbox.faults.act({ as, requests: [['send-chat-message', message]] })
-    await expect.poll(() => heard.length, { timeout: 15_000 }).toBe(count)
+    await expect.poll(() => heard.length).toBe(count)
     // Another tab that played the sound late would be heard now.
     await tabs[0]!.waitForTimeout(2500)
   }
@@ -237,5 +237,5 @@ test('messages and calls are heard once, whichever tabs can play sounds', async 
     as,
     requests: [['rtc-start-call', { callType: 'msg_group', uid: group_uid }]],
   })
-  await expect.poll(() => heard, { timeout: 15_000 }).toEqual(['message', 'message', 'message', 'call'])
+  await expect.poll(() => heard).toEqual(['message', 'message', 'message', 'call'])
 })

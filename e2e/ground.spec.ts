@@ -158,9 +158,7 @@ test('a page that opens while the server is busy completes itself later', async 
   sandbox.faults.rule({ error: 'Busy', times: 40 })
   const page = await openAs('amelia', '/messages')
   const menu = page.getByTestId('main-menu')
-  await expect(menu.getByTestId('item-team|ICU Outreach')).toBeVisible({ timeout: 30_000 })
-  await expect(page.getByTestId('messages-list').getByText('Tom', { exact: false }).first()).toBeVisible({
-    timeout: 30_000,
-  })
-  await expect(page.getByText('…', { exact: true })).toHaveCount(0, { timeout: 30_000 })
+  await expect(menu.getByTestId('item-team|ICU Outreach')).toBeVisible()
+  await expect(page.getByTestId('messages-list').getByText('Tom', { exact: false }).first()).toBeVisible()
+  await expect(page.getByText('…', { exact: true })).toHaveCount(0)
 })

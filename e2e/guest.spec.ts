@@ -289,7 +289,7 @@ test('an outage while the guest types loses nothing, and a lost answer creates n
   sandbox.faults.drop({ code: 1006 })
   await expect(page.getByText('The connection was lost')).toBeVisible()
   await next(page).click()
-  await expect(page.getByText('Pending')).toBeVisible({ timeout: 30_000 })
+  await expect(page.getByText('Pending')).toBeVisible()
   const made = [...sandbox.world.cases.values()].filter(({ subject }) => subject === 'New referral')
   expect(made).toHaveLength(1)
 

@@ -45,7 +45,7 @@ test('a group gets another name, picture and member, and loses one', async ({ op
   const removal = { group_uid: ward, rm_user_uid: personUid('priya') }
   await sandbox.faults.act({ as: personUid('tom'), requests: [['chat-group-remove-member', removal]] })
   await amelia.getByTestId('action:submit').click()
-  await expect(tom.getByTestId('back-header')).toContainText('Hana', { timeout: 30_000 })
+  await expect(tom.getByTestId('back-header')).toContainText('Hana')
   await expect(tom.getByTestId('back-header')).not.toContainText('Priya')
   await amelia.getByRole('button', { name: 'Remove Samir Haddad' }).click()
   await answerPrompt(amelia, 'Yes')

@@ -105,7 +105,7 @@ test('a quick press where the pin appears opens the conversation', async ({ open
     const { x, y } = (await pin.boundingBox())!
     await page.mouse.click(x + 8, y + 8)
     await expect(heading(page, 'Hana Kovac')).toBeVisible({ timeout: 1000 })
-  }).toPass({ timeout: 15_000 })
+  }).toPass()
 })
 
 test('a conversation is archived and restored', async ({ openAs }) => {

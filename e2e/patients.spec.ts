@@ -303,9 +303,7 @@ test('a user who closed the page while offline is told that their handover was n
   await page.close()
   sandbox.faults.clear()
   await later.goto('/messages')
-  await expect(later.getByText('Your handover of Percival Okonjo was not sent.')).toBeVisible({
-    timeout: 30_000,
-  })
+  await expect(later.getByText('Your handover of Percival Okonjo was not sent.')).toBeVisible()
 })
 
 test('editing an outdated card after an outage does not overwrite newer changes', async ({

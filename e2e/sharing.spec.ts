@@ -106,7 +106,7 @@ test('an upload is cancelled when the user leaves, and this is reported', async 
   await upload()
   await page.close()
   await later.goto('/patients')
-  await expect(later.getByText('The files for Leila Rahimi did not arrive.')).toBeVisible({ timeout: 30_000 })
+  await expect(later.getByText('The files for Leila Rahimi did not arrive.')).toBeVisible()
   release()
   await later.goto(thread('leila'))
   await expect(newest(later)).toBeVisible()

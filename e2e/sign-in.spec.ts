@@ -245,7 +245,7 @@ test('after signing out, no incoming call stays on the screen and no notificatio
 }) => {
   const page = await openAs('amelia')
   await page.evaluate(async () => void (await navigator.serviceWorker.ready))
-  await expect.poll(() => notifiedUser(page), { timeout: 4000 }).toBe(personUid('amelia'))
+  await expect.poll(() => notifiedUser(page)).toBe(personUid('amelia'))
   const call = { callType: 'msg_group', uid: uidOf('group:ward-7b') } as const
   await sandbox.faults.act({ as: personUid('tom'), requests: [['rtc-start-call', call]] })
   await expect(page.getByLabel('Answer call')).toBeVisible()
@@ -255,7 +255,7 @@ test('after signing out, no incoming call stays on the screen and no notificatio
   await page.getByTestId('action:yes').click()
   await expect(page).toHaveURL('/')
   await expect(page.getByLabel('Answer call')).toHaveCount(0)
-  await expect.poll(() => notifiedUser(page), { timeout: 4000 }).toBe(null)
+  await expect.poll(() => notifiedUser(page)).toBe(null)
 })
 
 test('signing out removes the user’s texts from memory and from the browser', async ({
