@@ -181,11 +181,11 @@ test.describe('on a phone', () => {
 
   test('a call that opens late does not interrupt a user who is writing', async ({ openAs, sandbox }) => {
     const amelia = await openAs('amelia', talk)
-    sandbox.faults.rule({ name: 'rtc-start-call', times: 1, delay: 1000 })
+    sandbox.faults.rule({ name: 'rtc-start-call', times: 1, delay: 3000 })
     await amelia.getByTestId('action:call').tap()
     const composer = amelia.locator('.at-bottom').getByRole('textbox')
     await composer.tap()
-    await amelia.keyboard.type('Stop heparin', { delay: 150 })
+    await amelia.keyboard.type('Stop heparin', { delay: 300 })
     await amelia.keyboard.press('Enter')
     await expect(amelia.getByTestId('thread')).toContainText('Stop heparin')
     await expect(amelia.getByTestId('call-mini-view')).toBeVisible()
