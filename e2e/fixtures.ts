@@ -124,14 +124,15 @@ export const rootOf = (page: Page) =>
 export const answerPrompt = (page: Page, answer: string) =>
   page.getByRole('alertdialog').getByRole('button', { name: answer }).click()
 
-/** Watches a list until its rows next change. Gives whether the moved rows ignore presses at first. */
+/** Watches a list until a row next leaves its place. Gives whether the moved rows ignore presses at first. */
 export async function watchMove(list: Locator): Promise<() => Promise<boolean>> {
   const move = await list.evaluateHandle((rows) => {
     const isHeld = () => [...rows.children].some((row) => getComputedStyle(row).pointerEvents === 'none')
     const held = new Promise<boolean>((resolve) =>
-      new MutationObserver(() => requestAnimationFrame(() => resolve(isHeld()))).observe(rows, {
-        childList: true,
-      }),
+      new MutationObserver((changes) => {
+        if (changes.some(({ removedNodes }) => removedNodes.length))
+          requestAnimationFrame(() => resolve(isHeld()))
+      }).observe(rows, { childList: true }),
     )
     return { held }
   })
