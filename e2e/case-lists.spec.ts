@@ -134,6 +134,8 @@ test('a case is sent with its files when the user leaves the form, and the next 
   await expect(page).toHaveURL('/cases/new')
   await expect(page.getByTestId('input:subject')).toHaveValue('')
   await expect(page.getByTestId('team-selector')).toContainText('Required')
+  await expect(page.getByTestId('create-case')).not.toContainText('gas.txt')
+  await expect(page.getByTestId('create-case')).not.toContainText('This was not sent when you left')
   const sent = [...sandbox.world.cases.values()].find(({ subject }) => subject === 'Blood gas')!
   await page.goto(`/cases/${sent.group_uid}`)
   await expect(page.getByTestId('case-thread').getByText('gas.txt')).toBeVisible()

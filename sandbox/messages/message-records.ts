@@ -140,7 +140,7 @@ const wantsNotice = (world: World, uid: string, team_uid?: string) =>
 /** Sends a notification to each of these users who wants it. Guests get links to the guest app. */
 export function notify(world: World, people: string[], { data, ...payload }: NotificationPayload): void {
   const [one] = casesOf(world, data.group_uid ?? '')
-  for (const uid of people.filter((one) => wantsNotice(world, one, data.team_uid))) {
+  for (const uid of people.filter((person) => wantsNotice(world, person, data.team_uid))) {
     const forGuest = one &&
       world.people.get(uid)?.is_guest && { is_guest_link: true, original_team_uid: one.team_uid }
     world.push([uid], 'direct-notify', { ...payload, data: { ...data, ...forGuest } })
