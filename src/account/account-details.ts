@@ -85,7 +85,7 @@ export function useDetailRules(form: AccountDetails, needsSpecialty: () => boole
   /** Whether the form may be sent; otherwise shows an error message. */
   function check(): boolean {
     isChecked.value = true
-    if ($invalid.value) void tellErrors(root)
+    if ($invalid.value) tellErrors(root)
     return !$invalid.value
   }
 

@@ -60,12 +60,16 @@ export function trimValues<F extends object>(fields: F, keys: (keyof F)[]): void
   }
 }
 
-/** Tells the user that a form has errors, and moves to the first one, which may be out of view. */
-export async function tellErrors({ $toaster }: { $toaster: Toaster }): Promise<void> {
-  const form = document.activeElement?.closest('form') ?? document
-  $toaster.error('Please fix errors')
+/** Moves to the first wrong field, which may be out of view, once the form shows its errors. */
+export async function focusError(form: ParentNode | null | undefined): Promise<void> {
   await nextTick()
-  form.querySelector<HTMLElement>('[aria-invalid="true"]')?.focus()
+  form?.querySelector<HTMLElement>('[aria-invalid="true"]')?.focus()
+}
+
+/** Tells the user that a form has errors, and moves to the first one. */
+export function tellErrors({ $toaster }: { $toaster: Toaster }): void {
+  $toaster.error('Please fix errors')
+  void focusError(document.activeElement?.closest('form') ?? document)
 }
 
 /**
@@ -80,7 +84,7 @@ export function passesRules<F extends object>(
 ): boolean {
   if (!rules.$invalid) return true
   setValueIf(fields, '', null, keys)
-  void tellErrors(root)
+  tellErrors(root)
   return false
 }
 

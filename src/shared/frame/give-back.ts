@@ -35,7 +35,7 @@ export function useGiveBack(
   isLost: () => unknown,
   lead: MaybeRefOrGetter<string>,
   written: () => string | null | undefined | false,
-  isKept = false,
+  { isKept = false } = {},
 ): void {
   const root = useRoot()
   let told: ToastHandle | undefined
