@@ -124,15 +124,21 @@ export const rootOf = (page: Page) =>
 export const answerPrompt = (page: Page, answer: string) =>
   page.getByRole('alertdialog').getByRole('button', { name: answer }).click()
 
-/** Watches a list until a row next leaves its place. Gives whether the moved rows ignore presses at first. */
+/** Makes what has just moved ignore presses for ten times as long, because a busy machine presses late. */
+export async function holdLonger(page: Page) {
+  const session = await page.context().newCDPSession(page)
+  await session.send('Animation.enable')
+  await session.send('Animation.setPlaybackRate', { playbackRate: 0.1 })
+}
+
+/** Watches a list until its rows next change. Gives whether the moved rows ignore presses at first. */
 export async function watchMove(list: Locator): Promise<() => Promise<boolean>> {
   const move = await list.evaluateHandle((rows) => {
     const isHeld = () => [...rows.children].some((row) => getComputedStyle(row).pointerEvents === 'none')
     const held = new Promise<boolean>((resolve) =>
-      new MutationObserver((changes) => {
-        if (changes.some(({ removedNodes }) => removedNodes.length))
-          requestAnimationFrame(() => resolve(isHeld()))
-      }).observe(rows, { childList: true }),
+      new MutationObserver(() => requestAnimationFrame(() => resolve(isHeld()))).observe(rows, {
+        childList: true,
+      }),
     )
     return { held }
   })

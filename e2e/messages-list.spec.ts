@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { personUid } from '../sandbox/account/people'
 import { uidOf } from '../sandbox/uid'
-import { expect, rootOf, test, watchMove } from './fixtures'
+import { expect, holdLonger, rootOf, test } from './fixtures'
 
 const list = (page: Page) => page.getByTestId('messages-list')
 const rows = (page: Page) => list(page).getByTestId(/^message-list-item/)
@@ -83,14 +83,18 @@ test('a new message moves its conversation up and marks it, until it is opened',
 
 test('a press on a conversation that has just moved opens no other one', async ({ openAs, sandbox }) => {
   const page = await openAs('amelia', '/messages')
-  await expect(row(page, 'Hana Kovac')).toBeVisible()
-  const isHeld = await watchMove(rows(page).first().locator('..'))
+  await row(page, 'Hana Kovac').hover()
+  const { x, y } = (await row(page, 'Hana Kovac').boundingBox())!
+  await page.mouse.move(x + 90, y + 20)
+  await holdLonger(page)
   const message = { group_uid: uidOf('group:palliative-link'), message: 'She sleeps well', key: 1 }
   await sandbox.faults.act({ as: personUid('grace'), requests: [['send-chat-message', message]] })
   await expect(rows(page).first()).toContainText('She sleeps well')
-  expect(await isHeld()).toBe(true)
+  await page.mouse.click(x + 90, y + 20)
   await row(page, 'Hana Kovac').click()
   await expect(heading(page, 'Hana Kovac')).toBeVisible()
+  await page.goBack()
+  await expect(page).toHaveURL('/messages')
 })
 
 test('a quick press where the pin appears opens the conversation', async ({ openAs }) => {

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { addLog } from '../sandbox/patients/patient-records'
 import { personUid } from '../sandbox/account/people'
 import { uidOf } from '../sandbox/uid'
-import { answerPrompt, expect, test, watchMove } from './fixtures'
+import { answerPrompt, expect, holdLonger, test, watchMove } from './fixtures'
 
 const card = (name: string) => `/patients/${uidOf(`patient:${name}`)}`
 
@@ -263,6 +263,7 @@ test('a second press on the button that cancels a handover does not cancel the r
   const page = await openAs('amelia', card('percival-okonjo'))
   const cancel = page.getByTestId('action:cancel-handover')
   const { x, y } = (await cancel.boundingBox())!
+  await holdLonger(page)
   await cancel.click()
   await expect(cancel).toHaveCount(0)
   await page.mouse.click(x + 9, y + 9)

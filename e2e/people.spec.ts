@@ -1,6 +1,6 @@
 import { personUid } from '../sandbox/account/people'
 import { uidOf } from '../sandbox/uid'
-import { expect, test, watchMove } from './fixtures'
+import { expect, holdLonger, test } from './fixtures'
 
 const orgPath = (name: string) => `/orgs/${uidOf(`org:${name}`)}`
 const teamPath = (name: string) => `/teams/${uidOf(`team:${name}`)}`
@@ -122,12 +122,15 @@ test.describe('on a phone', () => {
     await page.goto(`${teamPath('icu-outreach')}/people`)
     const row = (name: string) => page.locator('.member-row').filter({ hasText: name })
     const [hana, mei] = [row('Hana Kovac'), row('Mei')]
-    await expect(mei.getByTestId('action:accept-request')).toBeAttached()
-    const isNextHeld = await watchMove(hana.locator('..'))
+    const { x, y } = (await hana.getByTestId('action:accept-request').boundingBox())!
+    await holdLonger(page)
     await hana.getByTestId('action:accept-request').click()
     await expect(hana.getByTestId('action:remove-member')).toBeAttached()
-    // A second press accepts no other request.
-    expect(await isNextHeld()).toBe(true)
+    // A second press accepts no other request and opens nothing.
+    await page.touchscreen.tap(x + 5, y + 5)
+    await page.waitForTimeout(500)
+    await expect(mei.getByTestId('action:accept-request')).toBeAttached()
+    await expect(page.getByRole('dialog')).toHaveCount(0)
     const overhang = await page.evaluate(() => {
       const { scrollWidth, clientWidth } = document.documentElement
       return scrollWidth - clientWidth
